@@ -1,0 +1,68 @@
+import type { Channel } from './Channel';
+import type { Message } from './Message';
+import { ReminderType } from './wire';
+
+/** What the service keeps of a conversation for this user: reading position and draft. */
+export class ConversationExtra {
+  channel!: Channel;
+  browseTo = 0;
+  keepMessageSeq = 0;
+  keepOffsetY = 0;
+  draft = '';
+  version = 0;
+}
+
+export class Reminder {
+  channel!: Channel;
+  reminderID = 0;
+  messageID = '';
+  messageSeq = 0;
+  reminderType: number = ReminderType.mentionMe;
+  text = '';
+  data: unknown;
+  isLocate = false;
+  version = 0;
+  done = false;
+}
+
+export enum ConversationAction {
+  add = 0,
+  update = 1,
+  remove = 2,
+}
+
+/** Views hold these records: syncs and reconnects change them in place and never replace them. */
+export class Conversation {
+  unread = 0;
+  /** Seconds, of the last activity. */
+  timestamp = 0;
+  lastMessage?: Message;
+  remoteExtra?: ConversationExtra;
+  reminders: Reminder[] = [];
+  private flags?: Record<string, unknown>;
+
+  constructor(readonly channel: Channel) {}
+
+  /** Free local flags, such as `top`. */
+  get extra(): Record<string, unknown> {
+    this.flags ??= {};
+    return this.flags;
+  }
+  set extra(flags: Record<string, unknown>) {
+    this.flags = flags;
+  }
+
+  /** One open reminder for each text, since a list shows every kind only once. */
+  get simpleReminders(): Reminder[] {
+    const texts = new Set<string>();
+    return this.reminders.filter((reminder) => {
+      if (reminder.done || texts.has(reminder.text)) return false;
+      texts.add(reminder.text);
+      return true;
+    });
+  }
+
+  isEqual(other: Conversation | null | undefined): boolean {
+    return !!other && this.channel.isEqual(other.channel);
+  }
+}

@@ -1,0 +1,106 @@
+import type { Channel } from './Channel';
+import type { MessageContent } from './MessageContent';
+import { SettingBit } from './wire';
+
+export enum MessageStatus {
+  /** Not yet acknowledged by the service. */
+  Wait = 0,
+  Normal = 1,
+  Fail = 2,
+}
+
+export class MessageHeader {
+  /** The message counts as unread and may notify. */
+  reddot = false;
+  /** The service doesn't keep the message. */
+  noPersist = false;
+}
+
+export class Setting {
+  receiptEnabled = false;
+  signal = false;
+
+  static fromByte(byte: number): Setting {
+    const setting = new Setting();
+    setting.receiptEnabled = (byte & SettingBit.receipt) !== 0;
+    setting.signal = (byte & SettingBit.signal) !== 0;
+    return setting;
+  }
+
+  toByte(): number {
+    return (this.receiptEnabled ? SettingBit.receipt : 0) | (this.signal ? SettingBit.signal : 0);
+  }
+}
+
+/** What happened to a message after it was sent. */
+export class MessageExtra {
+  messageID = '';
+  messageSeq = 0;
+  readed = false;
+  readedAt?: Date;
+  readedCount = 0;
+  unreadCount = 0;
+  revoke = false;
+  revoker = '';
+  extraVersion = 0;
+  editedAt = 0;
+  isEdit = false;
+  contentEdit?: MessageContent;
+  contentEditData?: Uint8Array;
+}
+
+/** Why the service finally refused a message. */
+export class SendRefused extends Error {
+  constructor(
+    readonly reasonCode: number,
+    message: string,
+  ) {
+    super(message);
+  }
+
+  /** The same text under the name that errors of requests have. */
+  get msg(): string {
+    return this.message;
+  }
+}
+
+export class Message {
+  header = new MessageHeader();
+  setting = new Setting();
+  clientSeq = 0;
+  /** Decimal text; "" until the service has acknowledged the message. */
+  messageID = '';
+  messageSeq = 0;
+  clientMsgNo = '';
+  fromUID = '';
+  channel!: Channel;
+  /** Seconds. */
+  timestamp = 0;
+  content!: MessageContent;
+  status = MessageStatus.Normal;
+  voicePlaying = false;
+  voiceReaded = false;
+  reactions: unknown[] = [];
+  isDeleted = false;
+  remoteExtra = new MessageExtra();
+
+  /** Only on a record that this page sent: settles when its upload has ended, whether well or not. */
+  uploaded?: Promise<void>;
+  /** Only on a record that this page sent: resolves when acknowledged, rejects with `SendRefused`. */
+  acknowledged?: Promise<void>;
+
+  get contentType(): number {
+    return this.content.contentType;
+  }
+}
+
+/** Outcome of a send, after it has been written into the message's own record. */
+export interface SendAck {
+  clientSeq: number;
+  clientMsgNo: string;
+  channel: Channel;
+  messageID: string;
+  messageSeq: number;
+  /** 1 is success; see `Reason`. */
+  reasonCode: number;
+}
