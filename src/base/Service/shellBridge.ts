@@ -1,0 +1,19 @@
+import type { ShellIPC } from './shellChannels.ts';
+
+declare global {
+  interface Window {
+    /** Set by the desktop shell before the page's scripts run; absent in a browser. */
+    poweredByShell?: boolean;
+    ipc?: ShellIPC;
+  }
+}
+
+/** Whether the page runs in the desktop shell. */
+export function poweredByShell(): boolean {
+  return typeof window !== 'undefined' && window.poweredByShell === true;
+}
+
+/** The channel to the desktop shell, or nothing in a browser: `shellIPC()?.send('check-update')`. */
+export function shellIPC(): ShellIPC | undefined {
+  return poweredByShell() ? window.ipc : undefined;
+}
