@@ -148,6 +148,8 @@ export interface SendAckFrame {
 /**
  * A message or command (payload type 99) for this user. Numbered events are held by the service and come
  * again, in order, after a reconnect; live ones (typing, online status, calls, effects) have event 0.
+ * Numbers grow but have gaps. The connection that sent a message gets its acknowledgement instead of the
+ * event, all others of that user the event; after a reconnect own messages come too: match `client_msg_no`.
  */
 export interface EventFrame {
   t: 'event';
