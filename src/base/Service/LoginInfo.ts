@@ -1,0 +1,152 @@
+import { StorageService } from './StorageService';
+
+/** Fields that may change while a login lasts. */
+export type LoginProfile = Partial<
+  Pick<LoginInfo, 'name' | 'shortNo' | 'sex' | 'chatPwd' | 'role' | 'isWork' | 'appID'>
+>;
+
+const profileKeys = {
+  appID: 'app_id',
+  shortNo: 'short_no',
+  name: 'name',
+  role: 'role',
+  isWork: 'is_work',
+  sex: 'sex',
+  chatPwd: 'chat_pwd',
+} as const;
+
+/**
+ * The account of this page, as stored. Several tabs share one stored login, and another tab may have
+ * replaced or ended it since this page was loaded. So who writes what matters:
+ * - `save` stores everything, token included. Only a login calls it.
+ * - `update` changes single fields (name, number, sex, chat password). Everybody else uses it.
+ * - `logout` ends the stored login because the user said so.
+ * - `expire` ends it because the service no longer takes this page's token, and spares a newer login.
+ */
+export class LoginInfo {
+  /** False keeps the login for this window only. */
+  rememberLogin = true;
+  appID = '';
+  /** The public account number. */
+  shortNo = '';
+  uid = '';
+  token = '';
+  name = '';
+  role = '';
+  isWork = false;
+  /** 1 male, 0 female. */
+  sex = 0;
+  /** Digest of the chat password; empty when none is set. */
+  chatPwd = '';
+
+  /** Tells the logins of several windows apart: the page address's "sid". */
+  getSID(): string {
+    return this.getQueryVariable('sid') || '';
+  }
+
+  /** The undecoded value of a query parameter of the page's address, or false when it has none. */
+  getQueryVariable(name: string): string | false {
+    for (const part of window.location.search.substring(1).split('&')) {
+      const equals = part.indexOf('=');
+      if (equals >= 0 && part.substring(0, equals) === name) return part.substring(equals + 1);
+    }
+    return false;
+  }
+
+  setStorageItemForSID(key: string, value: string): void {
+    const storage = StorageService.shared;
+    storage.setItem(key + this.getSID(), value, !this.rememberLogin);
+    storage.removeItem(key + this.getSID(), this.rememberLogin);
+  }
+
+  getStorageItemForSID(key: string): string | null {
+    return StorageService.shared.getItem(key + this.getSID(), !this.rememberLogin);
+  }
+
+  removeStorageItemForSID(key: string): void {
+    StorageService.shared.removeItem(key + this.getSID(), false);
+    StorageService.shared.removeItem(key + this.getSID(), true);
+  }
+
+  /** Stores the whole login. Only for a login that has just succeeded. */
+  save(): void {
+    const remember = this.rememberLogin ? '1' : '0';
+    StorageService.shared.setItem(`remember_login${this.getSID()}`, remember, false);
+    StorageService.shared.setItem(`remember_login${this.getSID()}`, remember, true);
+    this.storeField('appID');
+    this.storeField('shortNo');
+    this.setStorageItemForSID('uid', this.uid);
+    this.setStorageItemForSID('token', this.token);
+    this.storeField('name');
+    this.storeField('role');
+    this.storeField('isWork');
+    this.storeField('sex');
+    this.storeField('chatPwd');
+  }
+
+  /** Changes these fields here, and in storage only while this page's login is the stored one. */
+  update(fields: LoginProfile): void {
+    Object.assign(this, fields);
+    if (!this.isStored()) return;
+    for (const field of Object.keys(fields) as (keyof LoginProfile)[]) this.storeField(field);
+  }
+
+  load(): void {
+    const rememberKey = `remember_login${this.getSID()}`;
+    const remember =
+      StorageService.shared.getItem(rememberKey, true) ?? StorageService.shared.getItem(rememberKey, false);
+    this.rememberLogin = remember !== '0';
+    const read = (key: string) => this.getStorageItemForSID(key) ?? '';
+    this.uid = read('uid');
+    this.shortNo = read('short_no');
+    this.token = read('token');
+    this.name = read('name');
+    this.appID = read('app_id');
+    this.role = read('role');
+    this.chatPwd = read('chat_pwd');
+    this.isWork = read('is_work') === '1';
+    this.sex = read('sex') === '1' ? 1 : 0;
+  }
+
+  isLogined(): boolean {
+    return this.token !== '';
+  }
+
+  /** Whether the stored login is still the one that this page runs with. */
+  isStored(): boolean {
+    return this.isLogined() && this.getStorageItemForSID('token') === this.token;
+  }
+
+  /** Ends the login. Name, number, sex and the remember flag stay for the next one. */
+  logout(): void {
+    this.token = '';
+    this.chatPwd = '';
+    this.appID = '';
+    this.role = '';
+    for (const key of ['token', 'app_id', 'role', 'is_work', 'chat_pwd']) this.removeStorageItemForSID(key);
+  }
+
+  /** Ends the login that the service refused, unless another tab has already stored a newer one. */
+  expire(): void {
+    if (this.isStored()) this.logout();
+  }
+
+  /** Plain storage shared by all windows, for features' own keys (which name the uid themselves). */
+  setStorageItem(key: string, value: string): void {
+    StorageService.shared.setItem(key, value);
+  }
+
+  getStorageItem(key: string): string | null {
+    return StorageService.shared.getItem(key);
+  }
+
+  removeStorageItem(key: string): void {
+    StorageService.shared.removeItem(key);
+  }
+
+  private storeField(field: keyof LoginProfile): void {
+    const value = this[field];
+    const text = typeof value === 'string' ? value : value === true || value === 1 ? '1' : '0';
+    this.setStorageItemForSID(profileKeys[field], text);
+  }
+}

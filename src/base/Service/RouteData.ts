@@ -1,0 +1,31 @@
+import type { Channel, ChannelInfo, Subscriber } from '../../im/Channel';
+import type { ConversationContext } from './ConversationContext';
+
+/** Route data of the user card and the contact profile, for the sections of the category "userInfo". */
+export interface UserInfoRouteData {
+  uid: string;
+  channelInfo?: ChannelInfo;
+  /** The group that the card was opened from. */
+  fromChannel?: Channel;
+  /** The user's member record in that group. */
+  fromSubscriberOfUser?: Subscriber;
+  isSelf: boolean;
+  /** Draws the card again. */
+  refresh(): void;
+}
+
+/** Route data of the channel settings page, for the sections of "channelSetting" and "channelManage". */
+export interface ChannelSettingRouteData {
+  channel: Channel;
+  /** There whenever sections are built. */
+  channelInfo?: ChannelInfo;
+  /** Members in good standing. */
+  subscribers: Subscriber[];
+  subscriberOfMe?: Subscriber;
+  /** All members, blacklisted ones included. */
+  subscriberAll?: Subscriber[];
+  conversationContext?: ConversationContext;
+  readonly isManagerOrCreatorOfMe: boolean;
+  /** Builds the page's sections again; call it after a write. */
+  refresh(): void;
+}
