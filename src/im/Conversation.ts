@@ -37,6 +37,11 @@ export class Conversation {
   /** Seconds, of the last activity. */
   timestamp = 0;
   lastMessage?: Message;
+  /**
+   * The highest sequence that the service is known to have given in this channel. It stays when the last
+   * message is cleared, deleted, or one that isn't acknowledged yet.
+   */
+  newestSeq = 0;
   remoteExtra?: ConversationExtra;
   reminders: Reminder[] = [];
   private flags?: Record<string, unknown>;

@@ -2,6 +2,7 @@ import type { Channel, ChannelInfo, Subscriber } from './Channel';
 import type { Conversation, ConversationAction, ConversationExtra, Reminder } from './Conversation';
 import type { Message, MessageExtra, SendAck, Setting } from './Message';
 import type { ContentMaker, MessageContent } from './MessageContent';
+import type { Payload } from './wire';
 
 /** What the application sees of the connection client: `im` in `index.ts` is the one instance. */
 export interface IMClientAPI {
@@ -18,6 +19,10 @@ export interface IMClientAPI {
   registerMessageContent(contentType: number, maker: ContentMaker): void;
   /** A new content for that type; an `UnknownContent` when none is registered. */
   getMessageContent(contentType: number): MessageContent;
+  /** The content of a received payload with its mention and quote. Never fails. */
+  decodeContent(payload: unknown): MessageContent;
+  /** The payload that this content travels as, with its "type", mention and quote. */
+  encodeContent(content: MessageContent): Payload;
   /** Messages of these types change no conversation: no last message, no unread count. */
   registerSilentContentTypes(contentTypes: number[]): void;
 }
