@@ -1,0 +1,57 @@
+import './ConfirmDialog.css';
+import { Button, Modal } from 'antd';
+import type { ReactNode } from 'react';
+import { Icon, type IconName } from './Icon';
+
+export interface ConfirmDialogProps {
+  open: boolean;
+  title?: ReactNode;
+  children?: ReactNode;
+  icon?: IconName;
+  okText?: string;
+  /** Empty for a dialog with one button. */
+  cancelText?: string;
+  /** The action destroys something: its button says so, and Enter alone does not press it. */
+  danger?: boolean;
+  /** The action runs: both buttons and Escape wait for it. */
+  busy?: boolean;
+  onOk(): void;
+  onCancel(): void;
+  afterClose?(): void;
+}
+
+/** A question or notice in the middle of the page. A click beside it does not answer it. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { open, title, children, danger = false, busy = false, onOk, onCancel, afterClose } = props;
+  const { icon = danger ? 'alert' : 'shield', okText = '确定', cancelText = '取消' } = props;
+  return (
+    <Modal
+      className={danger ? 'zr-confirm is-danger' : 'zr-confirm'}
+      open={open}
+      width={360}
+      centered
+      closable={false}
+      footer={null}
+      keyboard={!busy}
+      mask={{ closable: false }}
+      onCancel={onCancel}
+      afterClose={afterClose}
+    >
+      <span className="zr-confirm-icon">
+        <Icon name={icon} size={22} />
+      </span>
+      {title && <h2 className="zr-confirm-title">{title}</h2>}
+      {children && <div className="zr-confirm-text">{children}</div>}
+      <div className="zr-confirm-buttons">
+        {cancelText && (
+          <Button autoFocus={danger} disabled={busy} onClick={onCancel}>
+            {cancelText}
+          </Button>
+        )}
+        <Button type="primary" danger={danger} autoFocus={!danger} loading={busy} onClick={onOk}>
+          {okText}
+        </Button>
+      </div>
+    </Modal>
+  );
+}

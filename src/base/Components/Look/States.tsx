@@ -1,0 +1,78 @@
+import './States.css';
+import { Button } from 'antd';
+import type { ReactNode } from 'react';
+import { Icon } from './Icon';
+import { Island } from './Island';
+
+/** Nothing here: one line and at most one button. */
+export function Empty({ text, children }: { text: string; children?: ReactNode }) {
+  return (
+    <div className="zr-state">
+      <Island form="empty" />
+      <p className="zr-state-line">{text}</p>
+      {children}
+    </div>
+  );
+}
+
+/** Three capsules that take turns, and what is being waited for. */
+export function Loading({ text }: { text?: string }) {
+  return (
+    <div className="zr-state" role="status" aria-label={text ? undefined : '加载中'}>
+      <span className="zr-state-capsules">
+        <i />
+        <i />
+        <i />
+      </span>
+      {text && <p className="zr-state-line">{text}</p>}
+    </div>
+  );
+}
+
+export interface FailedProps {
+  message: string;
+  /** Shows the button "重试". */
+  onRetry?(): void;
+  /** One line above content that is still there, instead of a whole area. */
+  inline?: boolean;
+}
+
+export function Failed({ message, onRetry, inline = false }: FailedProps) {
+  return (
+    <div className={inline ? 'zr-state is-inline' : 'zr-state'} role="alert">
+      <Icon className="zr-state-alert" name="alert" size={inline ? 16 : 28} />
+      <p className="zr-state-message">{message}</p>
+      {onRetry && (
+        <Button size="small" onClick={onRetry}>
+          重试
+        </Button>
+      )}
+    </div>
+  );
+}
+
+export interface SkeletonProps {
+  rows?: number;
+  /** Height of a row of the list that is being loaded. */
+  height?: number;
+  /** Side of the row's avatar; 0 for rows without one. */
+  avatar?: number;
+}
+
+/** Still rows in the place of a list that is being loaded. */
+export function Skeleton({ rows = 6, height = 62, avatar = 44 }: SkeletonProps) {
+  return (
+    <div className="zr-skeleton" role="status" aria-label="加载中">
+      {Array.from({ length: rows }, (_, row) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
+        <div key={row} className="zr-skeleton-row" style={{ height }}>
+          {avatar > 0 && <i className="zr-skeleton-avatar" style={{ width: avatar, height: avatar }} />}
+          <span className="zr-skeleton-lines">
+            <i />
+            {height >= 50 && <i />}
+          </span>
+        </div>
+      ))}
+    </div>
+  );
+}

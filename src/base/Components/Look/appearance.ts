@@ -1,0 +1,45 @@
+import { setThemeMode, ThemeMode } from './themeMode';
+
+export type AppearanceMode = 'system' | 'light' | 'dark';
+
+const modeKey = 'zr-web-appearance-mode';
+const fontScaleKey = 'zr-web-font-scale-step';
+const standardStep = 1;
+const darkPreference = '(prefers-color-scheme: dark)';
+
+function stored(key: string): string {
+  try {
+    return localStorage.getItem(key) ?? '';
+  } catch {
+    return '';
+  }
+}
+
+export function readAppearanceMode(): AppearanceMode {
+  const mode = stored(modeKey);
+  return mode === 'light' || mode === 'dark' ? mode : 'system';
+}
+
+export function applyAppearanceMode(mode: AppearanceMode): void {
+  const dark = mode === 'dark' || (mode === 'system' && !!window.matchMedia?.(darkPreference).matches);
+  setThemeMode(dark ? ThemeMode.dark : ThemeMode.light);
+}
+
+/** Follows the system's colour scheme for as long as the stored mode leaves the choice to it. */
+export function followSystemAppearance(): void {
+  window.matchMedia?.(darkPreference).addEventListener('change', () => {
+    if (readAppearanceMode() === 'system') applyAppearanceMode('system');
+  });
+}
+
+/** The user's font size: a step from 0 to 8, where 1 is the standard size. */
+export function readFontScaleStep(): number {
+  const text = stored(fontScaleKey).trim();
+  const step = text === '' ? Number.NaN : Number(text);
+  return Number.isInteger(step) && step >= 0 && step <= 8 ? step : standardStep;
+}
+
+export function applyFontScale(step: number): void {
+  const scale = 1 + 0.05 * (step - standardStep);
+  document.documentElement.style.setProperty('--zr-font-scale', scale.toFixed(2));
+}

@@ -1,0 +1,31 @@
+import './toast.css';
+import { ConfigProvider, message } from 'antd';
+import { createElement } from 'react';
+import { Icon, type IconName } from './Icon';
+import { KitProvider } from './KitProvider';
+
+type State = 'success' | 'error' | 'info' | 'warning';
+
+const icons: Record<State, IconName> = { success: 'check', error: 'alert', info: 'info', warning: 'alert' };
+
+// Toasts are raised outside of any view, so the kit draws them in a root of its own.
+ConfigProvider.config({ holderRender: (children) => createElement(KitProvider, null, children) });
+
+function show(type: State, text: string, seconds = 3): void {
+  message.open({
+    // The same text again renews its toast instead of stacking a copy.
+    key: `${type}:${text}`,
+    content: text,
+    duration: seconds,
+    icon: createElement(Icon, { name: icons[type], size: 18 }),
+    className: `zr-toast is-${type}`,
+  });
+}
+
+/** Short notices at the top centre of the page. Callable from anywhere, services included. */
+export const toast = {
+  success: (text: string, seconds?: number) => show('success', text, seconds),
+  error: (text: string, seconds?: number) => show('error', text, seconds),
+  info: (text: string, seconds?: number) => show('info', text, seconds),
+  warning: (text: string, seconds?: number) => show('warning', text, seconds),
+};
