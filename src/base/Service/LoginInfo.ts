@@ -126,9 +126,10 @@ export class LoginInfo {
     for (const key of ['token', 'app_id', 'role', 'is_work', 'chat_pwd']) this.removeStorageItemForSID(key);
   }
 
-  /** Ends the login that the service refused, unless another tab has already stored a newer one. */
+  /** Ends the login that the service refused, but spares the stored one when another tab has replaced it. */
   expire(): void {
     if (this.isStored()) this.logout();
+    else this.token = '';
   }
 
   /** Plain storage shared by all windows, for features' own keys (which name the uid themselves). */

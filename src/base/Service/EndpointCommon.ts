@@ -1,0 +1,300 @@
+import { type ComponentType, createElement, Fragment, type ReactNode } from 'react';
+import { im } from '../../im';
+import type { Channel } from '../../im/Channel';
+import type { Message } from '../../im/Message';
+import { EndpointCategory, EndpointID } from './Const';
+import type { ConversationContext, MenuMessage } from './ConversationContext';
+import { EndpointManager } from './Endpoint';
+import type { ContextRouteManager } from './Route';
+
+/** An entry of a message's context menu, and of the user card's action menu. */
+export interface MessageContextMenus {
+  title: string;
+  onClick: () => void;
+}
+
+/** An entry of the popover that starts new chats. */
+export interface ChatMenus {
+  title: string;
+  icon: string;
+  onClick: () => void;
+}
+
+/** An entry at the head of the contacts list. */
+export interface ContactsHeaderItem {
+  title: string;
+  icon?: string;
+  backgroudColor?: string;
+  /** Shown when above 0. */
+  badge?: number;
+  onClick: () => void;
+}
+
+export interface ChatToolbarEntry {
+  id: string;
+  node: ReactNode;
+}
+
+export interface ShowConversationOptions {
+  /** The message to open the conversation at. */
+  initLocateMessageSeq?: number;
+}
+
+export interface ConversationPageProps {
+  channel: Channel;
+  /** 0 for the usual place. */
+  initLocateMessageSeq: number;
+}
+
+/** What the registry changes of the application object when it shows a conversation. */
+export interface ConversationHost {
+  openChannel?: Channel;
+  notifyListener(): void;
+}
+
+type Builder<Param, Result> = (param: Param) => Result | null | undefined;
+
+/** The registry's categories with their types: a function to register and one to ask, for each. */
+export class EndpointCommon {
+  /** The view of an open conversation; set by start-up, since it lies above this registry. */
+  conversationPage?: ComponentType<ConversationPageProps>;
+  private readonly _onLogins: (() => void)[] = [];
+
+  constructor(
+    private readonly host: ConversationHost,
+    private readonly rightStack: ContextRouteManager,
+  ) {
+    this.registerShowConversation();
+  }
+
+  addOnLogin(hook: () => void): void {
+    this._onLogins.push(hook);
+  }
+
+  removeOnLogin(hook: () => void): void {
+    const index = this._onLogins.indexOf(hook);
+    if (index >= 0) this._onLogins.splice(index, 1);
+  }
+
+  /** For the login screens, after the new login has been saved. */
+  callOnLogin(): void {
+    for (const hook of [...this._onLogins]) hook();
+  }
+
+  /** Opens the conversation in the right pane, at its first unread message unless told otherwise. */
+  showConversation(channel: Channel, opts?: ShowConversationOptions): void {
+    this.host.openChannel = channel;
+    EndpointManager.shared.invoke(EndpointID.showConversation, { channel, opts });
+    this.host.notifyListener();
+  }
+
+  registerShowConversation(): void {
+    EndpointManager.shared.setMethod(
+      EndpointID.showConversation,
+      ({ channel, opts }: { channel: Channel; opts?: ShowConversationOptions }) => {
+        const seq = opts?.initLocateMessageSeq || 0;
+        this.openPage(channel, seq > 0 ? seq : lastReadSeq(channel));
+      },
+    );
+  }
+
+  registerContactsHeader(id: string, handler: Builder<void, ContactsHeaderItem>, sort?: number): void {
+    this.register(EndpointCategory.contactsHeader, id, handler, sort);
+  }
+  contactsHeaders(): ContactsHeaderItem[] {
+    return EndpointManager.shared.invokes(EndpointCategory.contactsHeader);
+  }
+
+  registerMessageContextMenus(
+    id: string,
+    handler: (message: MenuMessage, context: ConversationContext) => MessageContextMenus | null | undefined,
+    sort?: number,
+  ): void {
+    const unpacked = (param: { message: MenuMessage; context: ConversationContext }) =>
+      handler(param.message, param.context);
+    this.register(EndpointCategory.messageContextMenus, id, unpacked, sort);
+  }
+  messageContextMenus(message: Message, context: ConversationContext): MessageContextMenus[] {
+    const param = { message: withOwnership(message), context };
+    return EndpointManager.shared.invokes(EndpointCategory.messageContextMenus, param);
+  }
+
+  /** Only the ids of the fixed toolbar slots are shown. */
+  registerChatToolbar(id: string, handler: Builder<ConversationContext, ReactNode>, sort?: number): void {
+    this.register(EndpointCategory.chatToolbars, id, handler, sort);
+  }
+  chatToolbarEntries(context: ConversationContext): ChatToolbarEntry[] {
+    return this.entries(EndpointCategory.chatToolbars, context);
+  }
+  chatToolbars(context: ConversationContext): ReactNode[] {
+    return this.nodes(EndpointCategory.chatToolbars, context);
+  }
+
+  registerChannelHeaderRightItem(
+    id: string,
+    handler: Builder<{ channel: Channel }, ReactNode>,
+    sort?: number,
+  ): void {
+    this.register(EndpointCategory.channelHeaderRightItems, id, handler, sort);
+  }
+  channelHeaderRightItems(channel: Channel): ReactNode[] {
+    return this.nodes(EndpointCategory.channelHeaderRightItems, { channel });
+  }
+
+  registerChannelHeaderBelowItem(
+    id: string,
+    handler: Builder<{ channel: Channel }, ReactNode>,
+    sort?: number,
+  ): void {
+    this.register(EndpointCategory.channelHeaderBelowItems, id, handler, sort);
+  }
+  channelHeaderBelowItems(channel: Channel): ReactNode[] {
+    return this.nodes(EndpointCategory.channelHeaderBelowItems, { channel });
+  }
+
+  registerConversationListMetadata(
+    id: string,
+    handler: Builder<{ channel: Channel }, ReactNode>,
+    sort?: number,
+  ): void {
+    this.register(EndpointCategory.conversationListMetadata, id, handler, sort);
+  }
+  conversationListMetadata(channel: Channel): ReactNode[] {
+    return this.nodes(EndpointCategory.conversationListMetadata, { channel });
+  }
+
+  registerConversationListAvatarBadge(
+    id: string,
+    handler: Builder<{ channel: Channel; listContext?: ConversationListContext }, ReactNode>,
+    sort?: number,
+  ): void {
+    this.register(EndpointCategory.conversationListAvatarBadges, id, handler, sort);
+  }
+  conversationListAvatarBadges(channel: Channel, listContext?: ConversationListContext): ReactNode[] {
+    return this.nodes(EndpointCategory.conversationListAvatarBadges, { channel, listContext });
+  }
+
+  registerMessageSenderAccessory(
+    id: string,
+    handler: Builder<MessageSender, ReactNode>,
+    sort?: number,
+  ): void {
+    this.register(EndpointCategory.messageSenderAccessories, id, handler, sort);
+  }
+  messageSenderAccessories(sender: MessageSender): ReactNode[] {
+    return this.nodes(EndpointCategory.messageSenderAccessories, sender);
+  }
+
+  registerConversationFloatingLayer(
+    id: string,
+    handler: Builder<ConversationContext, ReactNode>,
+    sort?: number,
+  ): void {
+    this.register(EndpointCategory.conversationFloatingLayers, id, handler, sort);
+  }
+  conversationFloatingLayers(context: ConversationContext): ReactNode[] {
+    return this.nodes(EndpointCategory.conversationFloatingLayers, context);
+  }
+
+  registerMeInfoRow(id: string, handler: Builder<MeInfoRowParam, ReactNode>, sort?: number): void {
+    this.register(EndpointCategory.meInfoRows, id, handler, sort);
+  }
+  meInfoRows(param: MeInfoRowParam): ReactNode[] {
+    return this.nodes(EndpointCategory.meInfoRows, param);
+  }
+
+  registerChatPageLayer(id: string, handler: Builder<void, ReactNode>, sort?: number): void {
+    this.register(EndpointCategory.chatPageLayers, id, handler, sort);
+  }
+  chatPageLayers(): ReactNode[] {
+    return this.nodes(EndpointCategory.chatPageLayers, undefined);
+  }
+
+  /** One slot, whatever the id: wraps a face into the member picker of a channel. */
+  registerOrganizationalTool(
+    _id: string,
+    handler: Builder<{ channel: Channel; render: ReactNode }, ReactNode>,
+  ): void {
+    EndpointManager.shared.setMethod(EndpointCategory.organizational, handler);
+  }
+  organizationalTool(channel: Channel, render: ReactNode): ReactNode {
+    return EndpointManager.shared.invoke(EndpointCategory.organizational, { channel, render });
+  }
+
+  /** One slot, whatever the id: opens the picker that creates a group or adds members. */
+  registerOrganizationalLayer(_id: string, handler: (param: { channel: Channel }) => unknown): void {
+    EndpointManager.shared.setMethod(EndpointCategory.organizationalLayer, handler);
+  }
+  organizationalLayer(channel: Channel): unknown {
+    return EndpointManager.shared.invoke(EndpointCategory.organizationalLayer, { channel });
+  }
+
+  private register<Param, Result>(
+    category: string,
+    id: string,
+    handler: (param: Param) => Result,
+    sort?: number,
+  ): void {
+    EndpointManager.shared.setMethod(id, handler, { category, sort });
+  }
+
+  private entries(category: string, param: unknown): ChatToolbarEntry[] {
+    return [...(EndpointManager.shared.getWithCategory(category) ?? [])]
+      .map((endpoint) => ({ id: endpoint.sid, node: endpoint.handler(param) as ReactNode }))
+      .filter((entry) => entry.node);
+  }
+
+  /** Keyed by id, so that a view survives when one before it comes or goes. */
+  private nodes(category: string, param: unknown): ReactNode[] {
+    return this.entries(category, param).map(({ id, node }) => createElement(Fragment, { key: id }, node));
+  }
+
+  private openPage(channel: Channel, initLocateMessageSeq: number): void {
+    if (!this.conversationPage) return;
+    const channelKey = channel.getChannelKey();
+    // Another place in the same chat is another page.
+    const key = initLocateMessageSeq > 0 ? `${channelKey}-${initLocateMessageSeq}` : channelKey;
+    this.rightStack.replaceToRoot(
+      createElement(this.conversationPage, { key, channel, initLocateMessageSeq }),
+    );
+  }
+}
+
+export interface ConversationListContext {
+  filter: string;
+}
+
+export interface MessageSender {
+  uid: string;
+  channel: Channel;
+  /** The message is the user's own. */
+  send: boolean;
+}
+
+export interface MeInfoRowParam {
+  uid: string;
+  name: string;
+  /** Closes the card. */
+  close: () => void;
+}
+
+/** The last message before the unread ones, or 0 when there are none or no others. */
+function lastReadSeq(channel: Channel): number {
+  const { unread, newestSeq } = im.conversationManager.findConversation(channel) ?? {
+    unread: 0,
+    newestSeq: 0,
+  };
+  return unread > 0 && newestSeq > unread ? newestSeq - unread : 0;
+}
+
+const ownership: PropertyDescriptor & ThisType<Message> = {
+  configurable: true,
+  get() {
+    return this.fromUID === im.config.uid;
+  },
+};
+
+/** The same record, since actions find its row by it, with the one member that only the menus read. */
+function withOwnership(message: Message): MenuMessage {
+  return Object.defineProperty(message, 'send', ownership) as MenuMessage;
+}

@@ -1,0 +1,30 @@
+const callbacks = new Map<Element, (visible: boolean) => void>();
+let observer: IntersectionObserver | undefined;
+
+/** Tells whether the element is in or near the visible area, from now until the returned function is called. */
+export function observeMessageAppearanceViewport(
+  element: Element,
+  callback: (visible: boolean) => void,
+): () => void {
+  if (typeof IntersectionObserver === 'undefined') {
+    callback(true);
+    return () => {};
+  }
+  observer ??= new IntersectionObserver(
+    (entries) => {
+      for (const entry of entries) callbacks.get(entry.target)?.(entry.isIntersecting);
+    },
+    { rootMargin: '160px 0px' },
+  );
+  callbacks.set(element, callback);
+  observer.observe(element);
+  return () => stop(element);
+}
+
+function stop(element: Element): void {
+  callbacks.delete(element);
+  observer?.unobserve(element);
+  if (callbacks.size > 0) return;
+  observer?.disconnect();
+  observer = undefined;
+}

@@ -1,0 +1,58 @@
+import { DefaultEmojiService } from './EmojiService';
+
+export enum PartType {
+  text = 0,
+  emoji = 1,
+  mention = 2,
+  link = 3,
+}
+
+/** A piece of a text message. */
+export class Part {
+  constructor(
+    readonly type: PartType,
+    readonly text: string,
+    /** Of a mention: whom it means, when known. */
+    readonly data?: { uid?: string },
+  ) {}
+}
+
+const mentionPattern = /@[A-Za-z0-9_\u4E00-\u9FA5]+/;
+const linkPattern =
+  /(?:(?:https?|ftp):\/\/|www\.)[A-Za-z0-9_-]+(?:\.[A-Za-z0-9_-]+)+(?:[A-Za-z0-9_\-.,@?^=%&;:/~+#]*[A-Za-z0-9_\-@?^=%&;/~+#])?/;
+
+/** Cuts a text into what is drawn differently. The mentioned users belong to the mentions in their order. */
+export function splitText(text: string, mentionUIDs: string[] = []): Part[] {
+  let parts = [new Part(PartType.text, text)];
+  if (mentionUIDs.length > 0) {
+    let index = 0;
+    parts = cut(parts, mentionPattern, (match) => {
+      const uid = mentionUIDs[index++];
+      return new Part(PartType.mention, match, uid ? { uid } : {});
+    });
+  }
+  const emojiPattern = DefaultEmojiService.shared.emojiRegExp();
+  parts = cut(parts, emojiPattern, (match) => new Part(PartType.emoji, match));
+  return cut(parts, linkPattern, (match) => new Part(PartType.link, match));
+}
+
+/** Takes the matches out of the text parts; all other parts stay. */
+function cut(parts: Part[], pattern: RegExp, toPart: (match: string) => Part): Part[] {
+  const result: Part[] = [];
+  for (const part of parts) {
+    if (part.type !== PartType.text) {
+      result.push(part);
+      continue;
+    }
+    let rest = part.text;
+    while (rest) {
+      const match = pattern.exec(rest);
+      const before = match ? rest.substring(0, match.index) : rest;
+      if (before) result.push(new Part(PartType.text, before));
+      if (!match) break;
+      result.push(toPart(match[0]));
+      rest = rest.substring(match.index + match[0].length);
+    }
+  }
+  return result;
+}
