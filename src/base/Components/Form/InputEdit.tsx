@@ -1,0 +1,40 @@
+import { Input } from 'antd';
+import { useState } from 'react';
+import './form.css';
+
+export interface InputEditProps {
+  /** Gets the text and whether it is longer than allowed. */
+  onChange?: (text: string, overLimit: boolean) => void;
+  defaultValue?: string;
+  /** A hint below the field. */
+  placeholder?: string;
+  maxCount?: number;
+  /** Without it no line break can be typed. */
+  allowWrap?: boolean;
+}
+
+/** A page for editing one text. */
+export function InputEdit({ onChange, defaultValue = '', placeholder, maxCount, allowWrap }: InputEditProps) {
+  const [text, setText] = useState(defaultValue);
+  const change = (value: string) => {
+    setText(value);
+    onChange?.(value, !!maxCount && value.length > maxCount);
+  };
+  return (
+    <div className="zr-inputedit">
+      <Input.TextArea
+        autoFocus
+        allowClear
+        autoSize={{ minRows: 2 }}
+        placeholder="请设置备注"
+        value={text}
+        count={maxCount ? { show: true, max: maxCount } : undefined}
+        onChange={(event) => change(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !allowWrap && !event.nativeEvent.isComposing) event.preventDefault();
+        }}
+      />
+      {placeholder ? <div className="zr-inputedit-hint">{placeholder}</div> : null}
+    </div>
+  );
+}

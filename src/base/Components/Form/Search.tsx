@@ -1,0 +1,28 @@
+import type { KeyboardEvent } from 'react';
+import { Icon } from '../Look/Icon';
+import './form.css';
+
+export interface SearchProps {
+  placeholder?: string;
+  onChange?: (text: string) => void;
+  onEnterPress?: () => void;
+}
+
+export function Search({ placeholder, onChange, onEnterPress }: SearchProps) {
+  const pressed = (event: KeyboardEvent) => {
+    // The Enter that ends a Chinese input belongs to the input method.
+    if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnterPress?.();
+  };
+  return (
+    <label className="zr-search">
+      <Icon name="search" size={16} />
+      <input
+        type="text"
+        placeholder={placeholder}
+        aria-label={placeholder}
+        onChange={(event) => onChange?.(event.target.value)}
+        onKeyDown={pressed}
+      />
+    </label>
+  );
+}

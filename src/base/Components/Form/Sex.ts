@@ -1,0 +1,4 @@
+export enum Sex {
+  Female = 0,
+  Male = 1,
+}

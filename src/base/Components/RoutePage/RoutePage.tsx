@@ -1,0 +1,133 @@
+import { Button } from 'antd';
+import { Component, type ReactElement, type ReactNode } from 'react';
+import type { RouteContext, RouteContextOptions } from '../../Service/Route';
+import { Icon } from '../Look/Icon';
+import { ZRViewQueue } from '../ViewQueue/ZRViewQueue';
+import './routePage.css';
+
+interface RoutePageProps {
+  title?: ReactNode;
+  onClose?: () => void;
+  render: (context: RouteContext) => ReactNode;
+}
+
+interface RoutePageState {
+  /** Configurations of the pushed sub-pages, the top one last. */
+  routeConfigs: (RouteContextOptions | undefined)[];
+  finishButtonLoading: boolean;
+  finishButtonDisable: boolean;
+}
+
+/** A settings-like page with a header and sub-pages of its own. It is the context that its sections get. */
+export class RoutePage extends Component<RoutePageProps, RoutePageState> implements RouteContext {
+  override state: RoutePageState = {
+    routeConfigs: [],
+    finishButtonLoading: false,
+    finishButtonDisable: false,
+  };
+  private queue?: ZRViewQueue;
+  private data: unknown;
+  private mounted = false;
+  /** The state's list without the delay until the next drawing. */
+  private configs: (RouteContextOptions | undefined)[] = [];
+
+  override componentDidMount() {
+    this.mounted = true;
+  }
+
+  override componentWillUnmount() {
+    this.mounted = false;
+  }
+
+  push(view: ReactElement, config?: RouteContextOptions): void {
+    if (!this.mounted) return;
+    config?.onFinishContext?.(this);
+    this.setConfigs([...this.configs, config]);
+    this.queue?.push(view);
+  }
+
+  pop(): void {
+    if (!this.mounted || this.configs.length === 0) return;
+    const top = this.configs.at(-1);
+    if (top?.canPop && !top.canPop()) return;
+    // A second press while the page is still sliding out must not leave header and pages at odds.
+    if (this.queue?.pop()) this.setConfigs(this.configs.slice(0, -1));
+  }
+
+  popToRoot(): void {
+    if (!this.mounted) return;
+    this.setConfigs([]);
+    this.queue?.popToRoot();
+  }
+
+  loading(finishButtonLoading: boolean): void {
+    if (this.mounted) this.setState({ finishButtonLoading });
+  }
+
+  disable(finishButtonDisable: boolean): void {
+    if (this.mounted) this.setState({ finishButtonDisable });
+  }
+
+  routeData<T>(): T {
+    return this.data as T;
+  }
+
+  setRouteData(data: unknown): void {
+    this.data = data;
+  }
+
+  private setConfigs(configs: (RouteContextOptions | undefined)[]): void {
+    this.configs = configs;
+    this.setState({ routeConfigs: configs });
+  }
+
+  private readonly takeQueue = (queue: ZRViewQueue) => {
+    this.queue = queue;
+  };
+
+  private readonly back = () => {
+    if (this.configs.length > 0) this.pop();
+    else this.props.onClose?.();
+  };
+
+  override render() {
+    const { routeConfigs, finishButtonLoading, finishButtonDisable } = this.state;
+    const pushed = routeConfigs.length > 0;
+    const top = routeConfigs.at(-1);
+    return (
+      <div className="zr-route">
+        <div className="zr-route-header">
+          <button
+            type="button"
+            className={`zr-route-header-close${pushed ? ' zr-state-back' : ''}`}
+            aria-label={pushed ? '返回' : '关闭'}
+            onClick={this.back}
+          >
+            <Icon name={pushed ? 'back' : 'close'} size={20} />
+          </button>
+          <div className={`zr-route-header-title-box${pushed ? ' zr-route-header-title-box-open' : ''}`}>
+            <div className="zr-route-header-title" aria-hidden={pushed}>
+              {this.props.title}
+            </div>
+            <div className="zr-route-header-title" aria-hidden={!pushed}>
+              {top?.title}
+            </div>
+          </div>
+          {pushed && top?.showFinishButton ? (
+            <Button
+              type="primary"
+              disabled={finishButtonDisable}
+              loading={finishButtonLoading}
+              onClick={() => top.onFinish?.()}
+            >
+              {top.finishButtonTitle || '完成'}
+            </Button>
+          ) : null}
+        </div>
+        <div className="zr-route-body">
+          <ZRViewQueue onContext={this.takeQueue}>{this.props.render(this)}</ZRViewQueue>
+        </div>
+      </div>
+    );
+  }
+}
