@@ -1,0 +1,35 @@
+import { im } from '../../../im';
+import { Channel } from '../../../im/Channel';
+import { MessageContent } from '../../../im/MessageContent';
+import { ChannelTypePerson } from '../../../im/wire';
+import { MessageContentTypeConst } from '../../Service/Const';
+import { textOf } from './payloadValues';
+
+/** Tells a chat that a member took a screenshot of it. */
+export class ScreenshotContent extends MessageContent {
+  fromUID = '';
+  fromName = '';
+
+  get contentType(): number {
+    return MessageContentTypeConst.screenshot;
+  }
+
+  get tip(): string {
+    return `${this.who}在聊天中截屏了`;
+  }
+
+  override get conversationDigest(): string {
+    return this.tip;
+  }
+
+  override decodeJSON(payload: Record<string, unknown>): void {
+    this.fromUID = textOf(payload.from_uid);
+    this.fromName = textOf(payload.from_name);
+  }
+
+  private get who(): string {
+    if (this.fromUID && this.fromUID === im.config.uid) return '你';
+    const info = im.channelManager.getChannelInfo(new Channel(this.fromUID, ChannelTypePerson));
+    return info ? textOf(info.orgData.displayName) || info.title : this.fromName;
+  }
+}
