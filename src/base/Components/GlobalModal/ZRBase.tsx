@@ -1,0 +1,236 @@
+import { Modal } from 'antd';
+import { Component, type ReactNode } from 'react';
+import type { Channel } from '../../../im/Channel';
+import type { GlobalModalHost, GlobalModalOptions, UserInfoVariant } from '../../Service/GlobalModalHost';
+import { ZRApp } from '../../Service/ZRApp';
+import { ConfirmDialog } from '../Look/ConfirmDialog';
+import { joinOrgURL } from './joinOrgURL';
+import { globalModalViews } from './slots';
+import './globalModal.css';
+
+interface ZRBaseProps {
+  /** The main page. */
+  children?: ReactNode;
+  onContext?: (host: GlobalModalHost) => void;
+}
+
+interface UserInfoCall {
+  uid: string;
+  fromChannel?: Channel;
+  vercode?: string;
+  variant?: UserInfoVariant;
+}
+
+interface ConversationSelectCall {
+  onFinished: (channels: Channel[]) => void;
+  title?: string;
+}
+
+interface AlertCall {
+  content: ReactNode;
+  title?: string;
+  onOk?: () => void;
+}
+
+interface Opening<Call> {
+  open: boolean;
+  /** What the dialog shows. It stays while the dialog fades out. */
+  call?: Call;
+  /** Key of the content, so that another opening never takes over its state. */
+  count: number;
+}
+
+interface ZRBaseState {
+  userInfo: Opening<UserInfoCall>;
+  conversationSelect: Opening<ConversationSelectCall>;
+  alert: Opening<AlertCall>;
+  globalModal: Opening<GlobalModalOptions>;
+  joinOrg: Opening<{ orgId: string; uid: string; code: string }>;
+}
+
+const closed = { open: false, count: 0 };
+
+/** Shows the application-wide dialogs over the main page. */
+export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements GlobalModalHost {
+  override state: ZRBaseState = {
+    userInfo: closed,
+    conversationSelect: closed,
+    alert: closed,
+    globalModal: closed,
+    joinOrg: closed,
+  };
+
+  override componentDidMount() {
+    this.props.onContext?.(this);
+  }
+
+  showUserInfo(
+    uid: string,
+    fromChannel?: Channel,
+    vercode?: string,
+    options?: { variant?: UserInfoVariant },
+  ): void {
+    this.open('userInfo', { uid, fromChannel, vercode, variant: options?.variant });
+  }
+
+  readonly hideUserInfo = () => this.close('userInfo');
+
+  showConversationSelect(onFinished: (channels: Channel[]) => void, title?: string): void {
+    this.open('conversationSelect', { onFinished, title });
+  }
+
+  showAlert(options: AlertCall): void {
+    this.open('alert', options);
+  }
+
+  /** Called again while it is open, it changes what is shown and keeps its state. */
+  showGlobalModal(options: GlobalModalOptions): void {
+    this.open('globalModal', options, this.state.globalModal.open);
+  }
+
+  readonly hideGlobalModal = () => this.close('globalModal');
+
+  showJoinOrgInfo(orgId: string, uid: string, code: string): void {
+    this.open('joinOrg', { orgId, uid, code });
+  }
+
+  private open<Dialog extends keyof ZRBaseState>(
+    dialog: Dialog,
+    call: ZRBaseState[Dialog]['call'],
+    keepState = false,
+  ): void {
+    this.setState((state) => {
+      const count = state[dialog].count + (keepState ? 0 : 1);
+      return { [dialog]: { open: true, call, count } } as unknown as ZRBaseState;
+    });
+  }
+
+  private close(dialog: keyof ZRBaseState): void {
+    this.setState((state) => ({ [dialog]: { ...state[dialog], open: false } }) as unknown as ZRBaseState);
+  }
+
+  private readonly finishConversationSelect = (channels: Channel[]) => {
+    const { call } = this.state.conversationSelect;
+    this.close('conversationSelect');
+    call?.onFinished(channels);
+  };
+
+  private readonly confirmAlert = () => {
+    // Closed first: the action may raise the next alert.
+    const { call } = this.state.alert;
+    this.close('alert');
+    call?.onOk?.();
+  };
+
+  override render() {
+    return (
+      <>
+        {this.props.children}
+        {this.renderUserInfo()}
+        {this.renderConversationSelect()}
+        {this.renderAlert()}
+        {this.renderGlobalModal()}
+        {this.renderJoinOrg()}
+      </>
+    );
+  }
+
+  private renderUserInfo() {
+    const { open, call, count } = this.state.userInfo;
+    const { UserInfo } = globalModalViews;
+    const ofMember = call?.variant === 'conversation-member';
+    return (
+      <Modal
+        className={`zr-base-modal-userinfo zr-base-modal${ofMember ? ' zr-base-modal-userinfo-conversation' : ''}`}
+        open={open}
+        width={ofMember ? 336 : 414}
+        centered
+        closable={false}
+        footer={null}
+        mask={ofMember}
+        styles={ofMember ? { mask: { background: 'transparent' } } : undefined}
+        destroyOnHidden
+        onCancel={this.hideUserInfo}
+      >
+        {call?.uid && UserInfo ? <UserInfo key={count} {...call} onClose={this.hideUserInfo} /> : null}
+      </Modal>
+    );
+  }
+
+  private renderConversationSelect() {
+    const { open, call, count } = this.state.conversationSelect;
+    const { ConversationSelect } = globalModalViews;
+    return (
+      <Modal
+        className="zr-base-modal"
+        open={open}
+        width={400}
+        centered
+        footer={null}
+        mask={false}
+        destroyOnHidden
+        onCancel={() => this.close('conversationSelect')}
+      >
+        {call && ConversationSelect ? (
+          <ConversationSelect key={count} title={call.title} onFinished={this.finishConversationSelect} />
+        ) : null}
+      </Modal>
+    );
+  }
+
+  private renderAlert() {
+    const { open, call } = this.state.alert;
+    return (
+      <ConfirmDialog
+        open={open}
+        title={call?.title}
+        onOk={this.confirmAlert}
+        onCancel={() => this.close('alert')}
+      >
+        {call?.content}
+      </ConfirmDialog>
+    );
+  }
+
+  private renderGlobalModal() {
+    const { open, call, count } = this.state.globalModal;
+    return (
+      <Modal
+        className={`zr-global-modal${call?.className ? ` ${call.className}` : ''}`}
+        open={open}
+        width={call?.width}
+        style={call?.height ? { height: call.height } : undefined}
+        centered
+        closable={call?.closable}
+        footer={call?.footer || null}
+        destroyOnHidden
+        onCancel={call?.onCancel}
+      >
+        <div key={count} className="zr-global-modal-body">
+          {call?.body}
+        </div>
+      </Modal>
+    );
+  }
+
+  private renderJoinOrg() {
+    const { open, call } = this.state.joinOrg;
+    return (
+      <Modal
+        className="zr-base-modal-join-org"
+        title="加入组织"
+        open={open}
+        width={400}
+        centered
+        footer={null}
+        mask={false}
+        destroyOnHidden
+        onCancel={() => this.close('joinOrg')}
+      >
+        {call?.orgId && call.uid && call.code ? (
+          <iframe title="加入组织" src={joinOrgURL(ZRApp.apiClient.config.apiURL, call)} />
+        ) : null}
+      </Modal>
+    );
+  }
+}

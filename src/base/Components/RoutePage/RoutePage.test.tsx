@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RouteContext } from '../../Service/Route';
+import { KitProvider } from '../Look/KitProvider';
+import { RoutePage } from './RoutePage';
+
+let root: Root;
+let frame: HTMLElement;
+let page: RouteContext;
+const onClose = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  frame = document.body.appendChild(document.createElement('div'));
+  root = createRoot(frame);
+  const render = (context: RouteContext) => {
+    page = context;
+    return 'root';
+  };
+  act(() =>
+    root.render(
+      <KitProvider>
+        <RoutePage title="设置" onClose={onClose} render={render} />
+      </KitProvider>,
+    ),
+  );
+});
+
+afterEach(() => {
+  act(() => root.unmount());
+  frame.remove();
+  vi.useRealTimers();
+  onClose.mockClear();
+});
+
+const titles = () => [...frame.querySelectorAll('.zr-route-header-title')].map((title) => title.textContent);
+const finishButton = () => frame.querySelector<HTMLButtonElement>('.ant-btn');
+const back = () => act(() => frame.querySelector<HTMLElement>('.zr-route-header-close')!.click());
+const slides = () => act(() => vi.advanceTimersByTime(1000));
+
+test('the finish button belongs to the top page, its state to the whole page', () => {
+  const onFinish = vi.fn();
+  act(() =>
+    page.push(<i />, {
+      title: '备注',
+      showFinishButton: true,
+      finishButtonTitle: '保存',
+      onFinish,
+      onFinishContext: (context) => context.disable(true),
+    }),
+  );
+  expect(titles()).toEqual(['设置', '备注']);
+  expect(finishButton()?.textContent).toBe('保存');
+  expect(finishButton()?.disabled).toBe(true);
+
+  act(() => page.disable(false));
+  act(() => finishButton()!.click());
+  expect(onFinish).toHaveBeenCalledOnce();
+
+  act(() => page.disable(true));
+  back();
+  slides();
+  expect(finishButton()).toBeNull();
+  act(() => page.push(<i />, { showFinishButton: true }));
+  expect(finishButton()?.textContent).toBe('完成');
+  expect(finishButton()?.disabled).toBe(true);
+});
+
+test('back leaves a page unless it refuses, then closes', () => {
+  let canPop = false;
+  act(() => page.push(<i>sub</i>, { canPop: () => canPop }));
+  back();
+  slides();
+  expect(frame.querySelector('i')).not.toBeNull();
+  canPop = true;
+  back();
+  slides();
+  expect(frame.querySelector('i')).toBeNull();
+  expect(onClose).not.toHaveBeenCalled();
+  back();
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('a double press on back leaves one page, and the header still names the one below', () => {
+  act(() => page.push(<i />, { title: '一' }));
+  act(() => page.push(<b />, { title: '二' }));
+  slides();
+  back();
+  back();
+  slides();
+  expect(titles()).toEqual(['设置', '一']);
+  expect(frame.querySelector('i')).not.toBeNull();
+  expect(frame.querySelector('b')).toBeNull();
+});
