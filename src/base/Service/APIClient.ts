@@ -47,7 +47,7 @@ export class APIClient {
   static readonly shared = new APIClient();
 
   readonly config = new APIClientConfig();
-  /** Called on each 401: the service no longer knows this page's login. */
+  /** Called on each 401: `loginExpired` of the application, and never its `logout`. */
   logoutCallback?: () => void;
 
   private constructor() {
@@ -103,6 +103,8 @@ export class APIClient {
 
   private failure(error: unknown): RequestFailure {
     const response = axios.isAxiosError(error) ? error.response : undefined;
+    forgetRequest(error);
+    forgetRequest(response);
     const status = response?.status;
     if (status === 400) return { error, msg: response?.data?.msg, status };
     if (status === 404) return { error, msg: '请求地址没有找到（404）', status };
@@ -112,4 +114,9 @@ export class APIClient {
     }
     return { error, msg: '未知错误', status };
   }
+}
+
+/** Browsers log whole rejections that nobody handles: the token and what was sent must not be in them. */
+function forgetRequest(holder: unknown): void {
+  if (typeof holder === 'object' && holder) Object.assign(holder, { config: undefined, request: undefined });
 }

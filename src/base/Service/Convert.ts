@@ -26,11 +26,11 @@ export class Convert {
   static toConversationExtra(channel: Channel, json: JSONRecord): ConversationExtra {
     const extra = new ConversationExtra();
     extra.channel = channel;
-    extra.browseTo = json.browse_to;
-    extra.keepMessageSeq = json.keep_message_seq;
-    extra.keepOffsetY = json.keep_offset_y;
+    extra.browseTo = json.browse_to || 0;
+    extra.keepMessageSeq = json.keep_message_seq || 0;
+    extra.keepOffsetY = json.keep_offset_y || 0;
     extra.draft = json.draft || '';
-    extra.version = json.version;
+    extra.version = json.version || 0;
     return extra;
   }
 
@@ -56,9 +56,9 @@ export class Convert {
     if (json.setting) message.setting = Setting.fromByte(json.setting);
     if (json.revoke) message.remoteExtra.revoke = json.revoke === 1;
     if (json.message_extra) message.remoteExtra = Convert.toMessageExtra(json.message_extra);
-    message.clientSeq = json.client_seq;
+    message.clientSeq = json.client_seq || 0;
     message.channel = new Channel(json.channel_id, json.channel_type);
-    message.messageSeq = json.message_seq;
+    message.messageSeq = json.message_seq || 0;
     message.clientMsgNo = json.client_msg_no;
     message.fromUID = json.from_uid;
     message.timestamp = json.timestamp;

@@ -280,10 +280,9 @@ export interface MeInfoRowParam {
 
 /** The last message before the unread ones, or 0 when there are none or no others. */
 function lastReadSeq(channel: Channel): number {
-  const { unread, newestSeq } = im.conversationManager.findConversation(channel) ?? {
-    unread: 0,
-    newestSeq: 0,
-  };
+  const conversation = im.conversationManager.findConversation(channel);
+  if (!conversation?.lastMessage) return 0;
+  const { unread, newestSeq } = conversation;
   return unread > 0 && newestSeq > unread ? newestSeq - unread : 0;
 }
 

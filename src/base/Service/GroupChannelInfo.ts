@@ -44,8 +44,9 @@ function fenceOf(hook: ChannelInfoHook): ChannelInfoHook {
         awaited = entry.latest;
         info = await settled(awaited);
       }
+      const newest = info();
       if (ZRApp.loginInfo.uid !== uid) throw new Error('账号已变更，已忽略旧群资料响应');
-      return info();
+      return newest;
     } finally {
       entry.pending -= 1;
       if (entry.pending === 0 && waiting.get(key) === entry) waiting.delete(key);

@@ -84,11 +84,15 @@ export class LoginInfo {
     this.storeField('chatPwd');
   }
 
-  /** Changes these fields here, and in storage only while this page's login is the stored one. */
+  /**
+   * Changes these fields here, and in storage only while this page's login is the stored one. A field that is
+   * undefined, since a reply may lack it, stays as it was.
+   */
   update(fields: LoginProfile): void {
-    Object.assign(this, fields);
+    const given = Object.entries(fields).filter(([, value]) => value !== undefined);
+    Object.assign(this, Object.fromEntries(given));
     if (!this.isStored()) return;
-    for (const field of Object.keys(fields) as (keyof LoginProfile)[]) this.storeField(field);
+    for (const [field] of given) this.storeField(field as keyof LoginProfile);
   }
 
   load(): void {

@@ -1,7 +1,7 @@
 import { im } from '../../im';
 import { Channel, type ChannelInfo } from '../../im/Channel';
 import type { Conversation, ConversationExtra, Reminder } from '../../im/Conversation';
-import { MessageText } from '../../im/contents/MessageText';
+import type { MessageText } from '../../im/contents/MessageText';
 import {
   type Message,
   type MessageExtra,
@@ -10,7 +10,7 @@ import {
   type Setting,
 } from '../../im/Message';
 import type { MessageContent } from '../../im/MessageContent';
-import { ChannelTypePerson } from '../../im/wire';
+import { ChannelTypePerson, ContentType } from '../../im/wire';
 import { MessageContentTypeConst, MessageReasonCode, OrderFactor } from './Const';
 import { type Part, splitText } from './MessageParts';
 import { ZRApp } from './ZRApp';
@@ -220,10 +220,9 @@ export class MessageWrap {
   }
 
   private split(): Part[] {
-    const { content } = this;
-    if (!(content instanceof MessageText)) return [];
+    if (this.contentType !== ContentType.text) return [];
     const { isEdit, contentEdit } = this.remoteExtra;
-    const shown = isEdit && contentEdit ? (contentEdit as Partial<MessageText>) : content;
-    return splitText(shown.text ?? '', content.mention?.uids);
+    const shown = (isEdit && contentEdit ? contentEdit : this.content) as Partial<MessageText>;
+    return splitText(shown.text ?? '', this.content.mention?.uids);
   }
 }

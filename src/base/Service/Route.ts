@@ -13,6 +13,7 @@ export class RouteManager {
 
   private constructor() {
     if (typeof window === 'undefined') return;
+    console.log('RouteManager init');
     window.addEventListener('popstate', () => this.restore());
     // The event also follows every ordinary load; only a page out of the browser's cache needs its view back.
     window.addEventListener('pageshow', (event) => event.persisted && this.restore());

@@ -1,0 +1,95 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { APIClient, type APIResp, http } from './APIClient';
+import { failureMessage } from './Failure';
+
+const client = APIClient.shared;
+let server: Server;
+
+/** Answers "status/500" with that status, and everything else with what it was asked. */
+beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    let body = '';
+    for await (const chunk of request) body += chunk;
+    const url = request.url!;
+    const status = Number(/status\/(\d+)/.exec(url)?.[1] ?? 200);
+    const replies: Record<string, unknown> = { list: [{ n: 1 }, { n: 2 }], one: { n: 3 }, empty: null };
+    const name = url.split('/').at(-1)!;
+    const echo = { url, body, token: request.headers.token, msg: '拒绝' };
+    response
+      .writeHead(status, { 'content-type': 'application/json' })
+      .end(JSON.stringify(name in replies ? replies[name] : echo));
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  client.config.apiURL = `http://127.0.0.1:${(server.address() as AddressInfo).port}/api/v1/`;
+});
+afterAll(() => server.close());
+beforeEach(() => {
+  client.config.tokenCallback = () => 'secret';
+  client.logoutCallback = undefined;
+});
+
+test('paths are joined with one slash; the token goes along while there is one', async () => {
+  const param = { a: '1&2', none: undefined };
+  expect(await client.get('/users/u1', { param })).toMatchObject({
+    url: '/api/v1/users/u1?a=1%262',
+    token: 'secret',
+  });
+  expect((await http.get('users/u1')).data.token).toBe('secret');
+  client.config.tokenCallback = () => '';
+  expect(await client.delete('groups', { data: ['u1'] })).toEqual({
+    url: '/api/v1/groups',
+    body: '["u1"]',
+    msg: '拒绝',
+  });
+});
+
+test('a result type is filled from each element', async () => {
+  class Filled implements APIResp {
+    n = 0;
+    fill(json: { n: number }) {
+      this.n = json.n;
+    }
+  }
+  const resp = () => new Filled();
+  const list = await client.get<Filled[]>('list', { resp });
+  expect(list.map((filled) => [filled instanceof Filled, filled.n])).toEqual([
+    [true, 1],
+    [true, 2],
+  ]);
+  expect(await client.get('one', { resp })).toBeInstanceOf(Filled);
+  expect(await client.get('empty', { resp })).toBeUndefined();
+});
+
+test.each([
+  ['status/400', '拒绝', 400],
+  ['status/404', '请求地址没有找到（404）', 404],
+  ['status/401', '', 401],
+  ['status/500', '未知错误', 500],
+  ['http://127.0.0.1:1/', '未知错误', undefined],
+])('%s rejects with its message and status, and without what was sent', async (url, msg, status) => {
+  const logout = vi.fn();
+  client.logoutCallback = logout;
+  const failure = await client.post(url, { password: 'private' }).catch((rejection) => rejection);
+  expect(failure).toMatchObject({ msg, status });
+  expect(failure.error.response?.status).toBe(status);
+  expect(failure.error.response?.data.msg).toBe(status && '拒绝');
+  expect(logout).toHaveBeenCalledTimes(status === 401 ? 1 : 0);
+  const { config, request } = failure.error.response ?? failure.error;
+  expect([config, request, failure.error.config, failure.error.request]).toEqual(Array(4).fill(undefined));
+});
+
+test('a cancelled request rejects like one without a network', async () => {
+  const signal = AbortSignal.abort();
+  await expect(client.get('users', { signal })).rejects.toMatchObject({ msg: '未知错误', status: undefined });
+});
+
+test.each([
+  [{ msg: '一', message: '二' }, '一'],
+  [new Error('二'), '二'],
+  [{ msg: '' }, '别的'],
+  [undefined, '别的'],
+])('the text of the failure %o is %s', (failure, text) => {
+  expect(failureMessage(failure, '别的')).toBe(text);
+});
