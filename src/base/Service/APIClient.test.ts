@@ -45,6 +45,14 @@ test('paths are joined with one slash; the token goes along while there is one',
   });
 });
 
+test('a request that outlives the page carries the same', async () => {
+  const sent = vi.spyOn(globalThis, 'fetch');
+  const reply = await client.put('conversations', { unread: 0 }, { keepalive: true, param: { a: 1 } });
+  expect(reply).toMatchObject({ url: '/api/v1/conversations?a=1', body: '{"unread":0}', token: 'secret' });
+  expect((sent.mock.lastCall![0] as Request).keepalive).toBe(true);
+  await expect(client.post('status/400', {}, { keepalive: true })).rejects.toMatchObject({ msg: '拒绝' });
+});
+
 test('a result type is filled from each element', async () => {
   class Filled implements APIResp {
     n = 0;

@@ -1,4 +1,9 @@
-import axios, { type AxiosResponse, type GenericAbortSignal, type ResponseType } from 'axios';
+import axios, {
+  type AxiosRequestConfig,
+  type AxiosResponse,
+  type GenericAbortSignal,
+  type ResponseType,
+} from 'axios';
 import type { RequestFailure } from './Failure';
 
 /**
@@ -35,6 +40,8 @@ export interface RequestConfig {
   /** Of a GET; JSON when absent. */
   responseType?: ResponseType;
   signal?: GenericAbortSignal;
+  /** Of a POST or PUT with a small body: it still arrives when the page is left meanwhile. */
+  keepalive?: boolean;
   /** Makes the objects that the reply (or each element of it) is filled into. */
   resp?: () => APIResp;
 }
@@ -69,15 +76,12 @@ export class APIClient {
 
   // biome-ignore lint/suspicious/noExplicitAny: reply shapes belong to the callers
   post<T = any>(url: string, data?: unknown, config?: RequestConfig): Promise<T> {
-    return this.wrapResult<T>(
-      http.post(url, data, { params: config?.param, signal: config?.signal }),
-      config,
-    );
+    return this.wrapResult<T>(http.post(url, data, writeConfig(config)), config);
   }
 
   // biome-ignore lint/suspicious/noExplicitAny: reply shapes belong to the callers
   put<T = any>(url: string, data?: unknown, config?: RequestConfig): Promise<T> {
-    return this.wrapResult<T>(http.put(url, data, { params: config?.param, signal: config?.signal }), config);
+    return this.wrapResult<T>(http.put(url, data, writeConfig(config)), config);
   }
 
   // biome-ignore lint/suspicious/noExplicitAny: reply shapes belong to the callers
@@ -114,6 +118,12 @@ export class APIClient {
     }
     return { error, msg: '未知错误', status };
   }
+}
+
+function writeConfig(config: RequestConfig = {}): AxiosRequestConfig {
+  const { param, signal, keepalive } = config;
+  // Only `fetch` can outlive the page and carry the token's header at once.
+  return { params: param, signal, ...(keepalive && { adapter: 'fetch', fetchOptions: { keepalive } }) };
 }
 
 /** Browsers log whole rejections that nobody handles: the token and what was sent must not be in them. */

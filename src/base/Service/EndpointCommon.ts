@@ -16,14 +16,14 @@ export interface MessageContextMenus {
 /** An entry of the popover that starts new chats. */
 export interface ChatMenus {
   title: string;
-  icon: string;
+  icon: ReactNode;
   onClick: () => void;
 }
 
 /** An entry at the head of the contacts list. */
 export interface ContactsHeaderItem {
   title: string;
-  icon?: string;
+  icon?: ReactNode;
   backgroudColor?: string;
   /** Shown when above 0. */
   badge?: number;
