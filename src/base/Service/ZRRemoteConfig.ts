@@ -11,9 +11,9 @@ export class ZRRemoteConfig {
   /** Asks until one request has succeeded. */
   async startRequestConfig(): Promise<void> {
     try {
-      const config = await APIClient.shared.get<{ revoke_second: number }>('common/appconfig');
+      const config = await APIClient.shared.get<{ revoke_second?: number } | undefined>('common/appconfig');
       this.requestSuccess = true;
-      this.revokeSecond = config.revoke_second;
+      this.revokeSecond = config?.revoke_second ?? this.revokeSecond;
     } catch {
       if (!this.requestSuccess) setTimeout(() => this.startRequestConfig(), retryMs);
     }
