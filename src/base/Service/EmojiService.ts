@@ -1,0 +1,45 @@
+/**
+ * Every emoji that the app draws as a picture of its own. The place in this list names the picture, and messages
+ * from other clients are drawn by it too: never reorder it, and add only at its end.
+ * Run `npx tsx tools/emojiPictures.ts` after a change.
+ */
+const EMOJI =
+  '😀 😃 😄 😁 😆 😅 😂 🤣 🥲 ☺️ 😊 😇 🙂 🙃 😉 😌 😍 🥰 😘 😗 😙 😚 😋 😛 😝 😜 🤪 🤨 🧐 🤓 😎 🥸 🤩 🥳 😏 😒 😞 😔 😟 😕 🙁 ☹️ 😣 😖 😫 😩 🥺 😢 😭 😤 😠 😡 🤬 🤯 😳 🥵 🥶 😱 😨 😰 😥 😓 🤗 🤔 🤭 🤫 🤥 😶 😐 😑 😬 🙄 😯 😦 😧 😮 😲 🥱 😴 🤤 😪 😵 🤐 🥴 🤢 🤮 🤧 😷 🤒 🤕 🤑 🤠 😈 👿 👹 👺 🤡 💩 👻 💀 ☠️ 👽 👾 🤖 🎃 😺 😸 😹 😻 😼 😽 🙀 😿 😾 👋 🤚 🖐 ✋ 🖖 👌 🤌 🤏 ✌️ 🤞 🤟 🤘 🤙 👈 👉 👆 🖕 👇 ☝️ 👍 👎 ✊ 👊 🤛 🤜 👏 🙌 👐 🤲 🤝 🙏 ✍️ 💪 🦾 🦶 👂 👃 💋'.split(
+    ' ',
+  );
+
+export interface Emoji {
+  /** The emoji's text. */
+  key: string;
+  /** The key of its picture. */
+  name: string;
+  /** Path of its picture; load it through `assetURL`. */
+  image: string;
+}
+
+export class DefaultEmojiService {
+  static readonly shared = new DefaultEmojiService();
+
+  private readonly imageKeys = new Map(EMOJI.map((text, index) => [text, `0_${index}`]));
+  private pattern?: RegExp;
+
+  /** Finds the first emoji of a text. */
+  emojiRegExp(): RegExp {
+    this.pattern ??= new RegExp([...this.imageKeys.keys()].join('|'));
+    return this.pattern;
+  }
+
+  /** "" for an emoji without a picture. */
+  getImage(emoji: string): string {
+    const key = this.imageKeys.get(emoji);
+    return key ? this.getImageWithKey(key) : '';
+  }
+
+  getImageWithKey(key: string): string {
+    return `./emoji/${key}.png`;
+  }
+
+  getAllEmoji(): Emoji[] {
+    return Array.from(this.imageKeys, ([key, name]) => ({ key, name, image: this.getImageWithKey(name) }));
+  }
+}
