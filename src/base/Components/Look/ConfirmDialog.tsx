@@ -28,7 +28,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
     <Modal
       className={danger ? 'zr-confirm is-danger' : 'zr-confirm'}
       open={open}
-      width={360}
+      width={320}
       centered
       closable={false}
       footer={null}

@@ -1,19 +1,24 @@
 import { islandBars, type Peak } from './islandBars';
 
+const range: Peak[] = [
+  { at: 0.34, height: 0.65, reach: 0.17 },
+  { at: 0.64, height: 0.9, reach: 0.15 },
+  { at: 0.9, height: 0.4, reach: 0.1 },
+];
+const hills: Peak[] = [
+  { at: 0.36, height: 0.6, reach: 0.22 },
+  { at: 0.65, height: 0.9, reach: 0.18 },
+];
+
 const forms = {
   /** Foot of the sidebar. */
-  rail: { width: 195, height: 96, step: 9, bar: 5, colour: 'var(--zr-color-island)' },
+  rail: { width: 195, height: 96, tallest: 96, step: 9, peaks: range, colour: 'var(--zr-color-island)' },
   /** Empty lists and pages. */
-  empty: { width: 88, height: 40, step: 8, bar: 5, colour: 'var(--zr-color-border)' },
-  /** The right pane while no chat is open. */
-  chat: { width: 187, height: 187, step: 9, bar: 5, colour: 'var(--zr-color-island)' },
+  empty: { width: 88, height: 40, tallest: 40, step: 8, peaks: hills, colour: 'var(--zr-color-border)' },
+  /** The right pane while no chat is open: the same island in the middle of a square. */
+  chat: { width: 187, height: 187, tallest: 96, step: 9, peaks: range, colour: 'var(--zr-color-island)' },
 };
-
-const peaks: Peak[] = [
-  { at: 0.33, height: 0.7, reach: 0.13 },
-  { at: 0.61, height: 1, reach: 0.14 },
-  { at: 0.88, height: 0.45, reach: 0.1 },
-];
+const bar = 5;
 
 export interface IslandProps {
   form: keyof typeof forms;
@@ -22,9 +27,8 @@ export interface IslandProps {
 
 /** The island of capsules: quiet decoration, always the same outline. */
 export function Island({ form, className }: IslandProps) {
-  const { width, height, step, bar, colour } = forms[form];
-  const bars = islandBars(Math.floor(width / step), peaks);
-  const tallest = Math.min(height, 96);
+  const { width, height, tallest, step, peaks, colour } = forms[form];
+  const ground = (height + tallest) / 2;
   return (
     <svg
       aria-hidden="true"
@@ -34,10 +38,10 @@ export function Island({ form, className }: IslandProps) {
       viewBox={`0 0 ${width} ${height}`}
       fill={colour}
     >
-      {bars.map((share, index) => {
+      {islandBars(Math.floor(width / step), peaks).map((share, index) => {
         const tall = Math.max(bar, share * tallest);
         const x = index * step + (step - bar) / 2;
-        return <rect key={x} x={x} y={height - tall} width={bar} height={tall} rx={bar / 2} />;
+        return <rect key={x} x={x} y={ground - tall} width={bar} height={tall} rx={bar / 2} />;
       })}
     </svg>
   );

@@ -20,9 +20,9 @@ export function Loading({ text }: { text?: string }) {
   return (
     <div className="zr-state" role="status" aria-label={text ? undefined : '加载中'}>
       <span className="zr-state-capsules">
-        <i />
-        <i />
-        <i />
+        <span className="zr-state-capsule" />
+        <span className="zr-state-capsule" />
+        <span className="zr-state-capsule" />
       </span>
       {text && <p className="zr-state-line">{text}</p>}
     </div>
@@ -66,10 +66,10 @@ export function Skeleton({ rows = 6, height = 62, avatar = 44 }: SkeletonProps) 
       {Array.from({ length: rows }, (_, row) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
         <div key={row} className="zr-skeleton-row" style={{ height }}>
-          {avatar > 0 && <i className="zr-skeleton-avatar" style={{ width: avatar, height: avatar }} />}
+          {avatar > 0 && <span className="zr-skeleton-avatar" style={{ width: avatar, height: avatar }} />}
           <span className="zr-skeleton-lines">
-            <i />
-            {height >= 50 && <i />}
+            <span className="zr-skeleton-line is-name" />
+            {height >= 50 && <span className="zr-skeleton-line" />}
           </span>
         </div>
       ))}

@@ -29,7 +29,7 @@ function ask({ content, onOk, ...look }: DialogOptions): Promise<boolean> {
             busy={busy}
             onOk={confirm}
             onCancel={() => close(false)}
-            afterClose={() => root.unmount()}
+            afterClose={() => setTimeout(() => root.unmount())}
           >
             {content}
           </ConfirmDialog>

@@ -2,6 +2,9 @@ import { type ThemeConfig, theme } from 'antd';
 import { palette } from './palette.generated';
 import { ThemeMode } from './themeMode';
 
+// Without motion the kit shows and hides its layers at once.
+const motion = !globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
+
 /**
  * The kit in the page's colours. Both themes use the kit's default algorithm and get every colour passed: its
  * dark one would shift the violet and turn the planes blue.
@@ -51,7 +54,8 @@ function build(colours: (typeof palette)['light']): ThemeConfig {
 
       colorBorder: c('border'),
       colorBorderSecondary: c('split'),
-      colorBorderDisabled: c('split'),
+      // Disabled controls are a veil without an outline.
+      colorBorderDisabled: 'transparent',
       colorSplit: c('split'),
 
       colorFill: c('bg-active'),
@@ -107,6 +111,7 @@ function build(colours: (typeof palette)['light']): ThemeConfig {
       controlOutlineWidth: 3,
       boxShadow: colours['shadow-2'],
       boxShadowSecondary: colours['shadow-2'],
+      motion,
       motionDurationFast: '0.12s',
       motionDurationMid: '0.18s',
       motionDurationSlow: '0.25s',
@@ -130,7 +135,9 @@ function build(colours: (typeof palette)['light']): ThemeConfig {
         colorError: dangerText,
         defaultBg: c('bg-active'),
       },
-      Pagination: { colorPrimary: c('primary-text') },
+      Pagination: { colorPrimary: c('primary-text'), itemActiveBg: c('primary-soft') },
+      Dropdown: { borderRadiusLG: 10, borderRadiusSM: 7, paddingBlock: 5, colorError: dangerText },
+      Popover: { borderRadiusLG: 10 },
       Switch: { trackHeight: 21, trackMinWidth: 37, handleSize: 17, trackPadding: 2 },
       Slider: {
         trackBg: c('primary'),
@@ -152,13 +159,25 @@ function build(colours: (typeof palette)['light']): ThemeConfig {
       Tabs: {
         inkBarColor: c('theme'),
         lineWidthBold: 4,
+        horizontalItemGutter: 20,
         itemColor: c('text-3'),
         itemHoverColor: c('text-1'),
         itemSelectedColor: c('text-1'),
       },
       Segmented: { trackBg: c('bg-sunken'), itemSelectedBg: c('bg-elevated') },
-      Select: { optionSelectedBg: c('primary-soft'), optionSelectedColor: c('primary-text') },
-      Modal: { borderRadiusLG: 18, boxShadow: colours['shadow-3'] },
+      Select: {
+        optionSelectedBg: c('primary-soft'),
+        optionSelectedColor: c('primary-text'),
+        optionSelectedFontWeight: 400,
+      },
+      Modal: {
+        borderRadiusLG: 18,
+        boxShadow: colours['shadow-3'],
+        titleFontSize: 16,
+        titleLineHeight: 1.5,
+        // The kit reads this one too, though its types leave it out.
+        ...({ contentPadding: '24px 32px' } as object),
+      },
       Message: { zIndexPopup: 2010 },
     },
   };

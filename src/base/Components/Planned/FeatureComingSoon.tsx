@@ -6,7 +6,7 @@ export function FeatureComingSoon({ title }: { title: string }) {
   const heading = `${title}功能开发中`;
   return (
     <section className="zr-planned-soon" role="status" aria-label={heading}>
-      <Island form="chat" />
+      <Island form="empty" />
       <h2>{heading}</h2>
       <p>功能正在开发中，敬请期待</p>
     </section>
