@@ -1,3 +1,4 @@
+import { StorageService } from '../../Service/StorageService';
 import { setThemeMode, ThemeMode } from './themeMode';
 
 export type AppearanceMode = 'system' | 'light' | 'dark';
@@ -7,16 +8,8 @@ const fontScaleKey = 'zr-web-font-scale-step';
 const standardStep = 1;
 const darkPreference = '(prefers-color-scheme: dark)';
 
-function stored(key: string): string {
-  try {
-    return localStorage.getItem(key) ?? '';
-  } catch {
-    return '';
-  }
-}
-
 export function readAppearanceMode(): AppearanceMode {
-  const mode = stored(modeKey);
+  const mode = StorageService.shared.getItem(modeKey);
   return mode === 'light' || mode === 'dark' ? mode : 'system';
 }
 
@@ -34,8 +27,8 @@ export function followSystemAppearance(): void {
 
 /** The user's font size: a step from 0 to 8, where 1 is the standard size. */
 export function readFontScaleStep(): number {
-  const text = stored(fontScaleKey).trim();
-  const step = text === '' ? Number.NaN : Number(text);
+  const text = StorageService.shared.getItem(fontScaleKey)?.trim();
+  const step = text ? Number(text) : Number.NaN;
   return Number.isInteger(step) && step >= 0 && step <= 8 ? step : standardStep;
 }
 

@@ -1,3 +1,5 @@
+import { StorageService } from '../../Service/StorageService';
+
 /**
  * The page's theme, kept apart from the application object so that the look depends on nothing else.
  */
@@ -21,7 +23,7 @@ export function setThemeMode(mode: ThemeMode): void {
   document.body.removeAttribute(attribute);
   if (mode === ThemeMode.dark) document.body.setAttribute(attribute, 'dark');
   try {
-    localStorage.setItem(storageKey, String(mode));
+    StorageService.shared.setItem(storageKey, String(mode));
   } catch {
     // A full or refused storage costs only the memory of the theme.
   }
