@@ -1,0 +1,17 @@
+/** The service's time, which tests can move. */
+export class Clock {
+  private shift = 0;
+
+  /** Milliseconds. */
+  now(): number {
+    return Date.now() + this.shift;
+  }
+
+  seconds(): number {
+    return Math.floor(this.now() / 1000);
+  }
+
+  advance(ms: number): void {
+    this.shift += ms;
+  }
+}

@@ -1,0 +1,14 @@
+import type { Clock } from './Clock.ts';
+import type { Chat } from './im/Chat.ts';
+import type { Events } from './im/Events.ts';
+import type { Sockets } from './im/Sockets.ts';
+import type { Store } from './store/Store.ts';
+
+/** What routes and connections work with: one of these for each running service. */
+export interface Service {
+  clock: Clock;
+  store: Store;
+  sockets: Sockets;
+  events: Events;
+  chat: Chat;
+}

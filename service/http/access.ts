@@ -1,0 +1,33 @@
+import { ChannelTypePerson } from '../../src/im/wire.ts';
+import { channelKey } from '../store/channels.ts';
+import type { Group, Member } from '../store/records.ts';
+import type { Store } from '../store/Store.ts';
+import type { Fields } from './fields.ts';
+import { Refusal } from './Refusal.ts';
+
+/** The key of a chat that `uid` may read and act in. */
+export function chatOf(store: Store, uid: string, id: string, type: number): string {
+  const key = channelKey(uid, id, type);
+  const open = type === ChannelTypePerson ? !!store.users.get(id) : store.takesPart(uid, key);
+  if (!open) throw new Refusal('你不在该聊天中');
+  return key;
+}
+
+/** The same for the usual fields `channel_id` and `channel_type`. */
+export function chatIn(store: Store, uid: string, fields: Fields): string {
+  return chatOf(store, uid, fields.text('channel_id'), fields.int('channel_type'));
+}
+
+export function groupOf(store: Store, uid: string, groupNo: string): { group: Group; me: Member } {
+  const group = store.groups.get(groupNo);
+  const me = store.member(groupNo, uid);
+  if (!group || group.gone || me?.status !== 1) throw new Refusal('你不在该群聊中');
+  return { group, me };
+}
+
+/** Like `groupOf`, for what only owner and managers may do. */
+export function managedGroup(store: Store, uid: string, groupNo: string): { group: Group; me: Member } {
+  const found = groupOf(store, uid, groupNo);
+  if (!found.me.role) throw new Refusal('只有群主和管理员可以操作');
+  return found;
+}

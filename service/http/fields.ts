@@ -1,0 +1,63 @@
+import { Refusal } from './Refusal.ts';
+
+const bad = () => new Refusal('请求参数不正确');
+
+/** Reads what a client sent, whatever it is: a query, a form or the fields of a JSON body. */
+export class Fields {
+  private readonly values: Record<string, unknown>;
+
+  constructor(source: unknown) {
+    this.values = typeof source === 'object' && source !== null ? (source as Record<string, unknown>) : {};
+  }
+
+  has(name: string): boolean {
+    return this.values[name] !== undefined && this.values[name] !== null;
+  }
+
+  /** Without a fallback the field must be there and not empty. */
+  text(name: string, fallback?: string, longest = 10_000): string {
+    const value = this.values[name] ?? fallback;
+    if (typeof value !== 'string' || value.length > longest || (!value && fallback === undefined))
+      throw bad();
+    return value;
+  }
+
+  /** A whole number; a query carries it as digits. */
+  int(name: string, fallback?: number): number {
+    const given = this.values[name] ?? fallback;
+    const value = typeof given === 'string' && /^-?\d{1,16}$/.test(given) ? Number(given) : given;
+    if (value === '' && fallback !== undefined) return fallback;
+    if (!Number.isSafeInteger(value)) throw bad();
+    return value as number;
+  }
+
+  flag(name: string): 0 | 1 {
+    const value = this.int(name);
+    if (value !== 0 && value !== 1) throw bad();
+    return value;
+  }
+
+  /** A list of texts without blanks and repeats. */
+  texts(name: string): string[] {
+    return texts(this.values[name]);
+  }
+
+  /** A record in a field of its own. */
+  inner(name: string): Fields {
+    return new Fields(this.values[name]);
+  }
+
+  any(name: string): unknown {
+    return this.values[name];
+  }
+}
+
+export function texts(value: unknown): string[] {
+  if (!Array.isArray(value) || value.some((item) => typeof item !== 'string')) throw bad();
+  return [...new Set((value as string[]).map((item) => item.trim()).filter(Boolean))];
+}
+
+export function list(value: unknown): Fields[] {
+  if (!Array.isArray(value)) throw bad();
+  return value.map((item) => new Fields(item));
+}

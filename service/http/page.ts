@@ -1,0 +1,42 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import fastifyStatic from '@fastify/static';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { PageSettings } from '../../src/base/Utils/pageSettings.ts';
+
+/** Serves the built page from the service's own origin. */
+export function servePage(app: FastifyInstance, folder: string): void {
+  app.register(fastifyStatic, {
+    root: folder,
+    index: false,
+    decorateReply: false,
+    cacheControl: false,
+    setHeaders(reply, path) {
+      // Built files carry a digest in their names; all others may change under the same name.
+      const lasting = path.startsWith(join(folder, 'assets')) && /-[\w-]{8}\.\w+$/.test(path);
+      reply.header('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache');
+    },
+  });
+  app.get('/', (request, reply) => sendPage(folder, request, reply));
+  app.setNotFoundHandler((request, reply) => {
+    const [path = '/'] = request.url.split('?');
+    const isPage = request.method === 'GET' && !path.startsWith('/api/') && !/\.\w+$/.test(path);
+    if (isPage) return sendPage(folder, request, reply);
+    return reply.code(404).send({ msg: '请求地址不存在' });
+  });
+}
+
+/** The page's own addresses all start it; its files are named relative to the root. */
+function sendPage(folder: string, { url }: FastifyRequest, reply: FastifyReply): FastifyReply {
+  let html = readFileSync(join(folder, 'index.html'), 'utf8');
+  if (url.split('?')[0]!.lastIndexOf('/') > 0) html = html.replace('<head>', '<head><base href="/" />');
+  return reply.type('text/html; charset=utf-8').header('cache-control', 'no-cache').send(html);
+}
+
+/** What this installation sets for the page, in place of the file that the page was built with. */
+export function serveSettings(app: FastifyInstance, settings: Partial<PageSettings>): void {
+  const script = `window.corvaleSettings = ${JSON.stringify(settings)};\n`;
+  app.get('/settings.js', (_request, reply) =>
+    reply.type('text/javascript; charset=utf-8').header('cache-control', 'no-cache').send(script),
+  );
+}

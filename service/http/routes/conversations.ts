@@ -1,0 +1,83 @@
+import { ChannelTypeGroup } from '../../../src/im/wire.ts';
+import { channelID, channelType } from '../../store/channels.ts';
+import { listedChats, unreadCount } from '../../store/chats.ts';
+import { chatIn, chatOf } from '../access.ts';
+import { Fields } from '../fields.ts';
+import type { Routes } from '../server.ts';
+import { conversationExtraView, groupView, messageView, personView } from '../views.ts';
+
+const MOST_RECENTS = 20;
+
+export const conversations: Routes = (api, service) => {
+  const { store, events } = service;
+
+  api.post('/conversation/sync', async ({ uid, body }) => {
+    const count = Math.min(new Fields(body).int('msg_count', 1), MOST_RECENTS);
+    const chats = listedChats(store, uid, count);
+    const ids = (group: boolean) =>
+      chats
+        .filter(({ channel }) => (channelType(channel) === ChannelTypeGroup) === group)
+        .map(({ channel }) => channelID(uid, channel));
+    return {
+      conversations: chats.map(({ channel, at, recents }) => {
+        const side = store.side(uid, channel);
+        return {
+          channel_id: channelID(uid, channel),
+          channel_type: channelType(channel),
+          unread: unreadCount(store, uid, channel),
+          timestamp: at,
+          stick: side.top ?? 0,
+          top: side.top ?? 0,
+          mute: side.mute ?? 0,
+          recents: recents.map((message) => messageView(service, uid, message)),
+          ...(side.extra_version ? { extra: conversationExtraView(side) } : {}),
+        };
+      }),
+      users: ids(false).map((id) => personView(service, uid, id)),
+      groups: ids(true).map((id) => groupView(service, uid, store.groups.get(id)!)),
+    };
+  });
+
+  api.post('/conversation/extra/sync', async ({ uid, body }) => {
+    const version = new Fields(body).int('version', 0);
+    return [...store.sidesOf(uid)]
+      .filter(({ extra_version = 0 }) => extra_version > version)
+      .sort((a, b) => a.extra_version! - b.extra_version!)
+      .map(conversationExtraView);
+  });
+
+  api.post<{ Params: { id: string; type: string } }>('/conversations/:id/:type/extra', async (request) => {
+    const { uid, params, body } = request;
+    const channel = chatOf(store, uid, params.id, Number(params.type));
+    const fields = new Fields(body);
+    const side = store.changeSide(uid, channel, {
+      browse_to: fields.int('browse_to', 0),
+      keep_message_seq: fields.int('keep_message_seq', 0),
+      keep_offset_y: Math.round(Number(fields.any('keep_offset_y')) || 0),
+      draft: fields.text('draft', ''),
+      extra_version: store.next(),
+    });
+    events.command({ uids: [uid] }, { channel, cmd: 'syncConversationExtra' });
+    return { version: side.extra_version };
+  });
+
+  api.put('/coversation/clearUnread', async ({ uid, body }) => {
+    const fields = new Fields(body);
+    const channel = chatIn(store, uid, fields);
+    const unread = Math.max(0, fields.int('unread', 0));
+    store.changeSide(uid, channel, { read_seq: store.lastSeq(channel), unread });
+    events.command({ uids: [uid] }, { channel, cmd: 'unreadClear', param: { unread } });
+    return {};
+  });
+
+  api.delete<{ Params: { id: string; type: string } }>(
+    '/conversations/:id/:type',
+    async ({ uid, params }) => {
+      const channel = chatOf(store, uid, params.id, Number(params.type));
+      const seq = store.lastSeq(channel);
+      store.changeSide(uid, channel, { closed_seq: seq, read_seq: seq, unread: 0 });
+      events.command({ uids: [uid] }, { channel, cmd: 'conversationDeleted' });
+      return {};
+    },
+  );
+};

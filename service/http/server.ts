@@ -1,0 +1,70 @@
+import Fastify, { type FastifyInstance } from 'fastify';
+import type { Service } from '../Service.ts';
+import { sessionOf } from '../store/sessions.ts';
+import { Refusal } from './Refusal.ts';
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    /** Who asks; "" on the routes that are open to everybody. */
+    uid: string;
+  }
+  interface FastifyContextConfig {
+    /** Needs no login and therefore never answers 401, which would log a page out. */
+    open?: boolean;
+  }
+}
+
+export const API = '/api/v1';
+/** The desktop page asks from an origin of its own; what it may do hangs on the token alone. */
+const CORS = {
+  'access-control-allow-origin': '*',
+  'access-control-allow-methods': 'GET, POST, PUT, DELETE, OPTIONS',
+  'access-control-allow-headers': 'token, content-type',
+  'access-control-max-age': '86400',
+};
+
+export type Routes = (api: FastifyInstance, service: Service) => void;
+
+export function createServer(service: Service, families: Routes[]): FastifyInstance {
+  const app = Fastify({ routerOptions: { maxParamLength: 500 }, forceCloseConnections: true });
+
+  app.removeContentTypeParser('application/json');
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => {
+    try {
+      done(null, body ? JSON.parse(body as string) : undefined);
+    } catch {
+      done(new Refusal('请求格式不正确'));
+    }
+  });
+
+  app.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
+    if (error instanceof Refusal) return reply.code(error.status).send({ msg: error.msg });
+    const status = error.statusCode ?? 500;
+    if (status < 500) return reply.code(status === 401 ? 400 : status).send({ msg: '请求格式不正确' });
+    console.error(`${request.method} ${request.routeOptions.url}: ${error.stack}`);
+    return reply.code(500).send({ msg: '服务出错了，请稍后再试' });
+  });
+
+  // A reply says that something is done: it must be on disk by then.
+  app.addHook('onSend', async () => service.store.flush());
+
+  app.register(
+    async (api) => {
+      api.decorateRequest('uid', '');
+      api.addHook('onRequest', async (request, reply) => {
+        reply.headers(CORS);
+        if (request.method === 'OPTIONS') return reply.code(204).send();
+        if (request.routeOptions.config.open || request.is404) return;
+        const { token } = request.headers;
+        const session = typeof token === 'string' ? sessionOf(service.store, token) : undefined;
+        if (!session) throw new Refusal('登录已失效，请重新登录', 401);
+        request.uid = session.uid;
+      });
+      api.options('/*', { config: { open: true } }, async () => undefined);
+      api.setNotFoundHandler((_request, reply) => reply.code(404).send({ msg: '请求地址不存在' }));
+      for (const family of families) family(api, service);
+    },
+    { prefix: API },
+  );
+  return app;
+}

@@ -1,0 +1,149 @@
+import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import type { Service } from '../Service.ts';
+import { channelID, channelKey, channelType, groupKey } from '../store/channels.ts';
+import type { Extra, Group, Side, StoredMessage } from '../store/records.ts';
+
+/** Records as replies carry them. Flags are the numbers 0 and 1; ids of messages are texts. */
+
+/** The user's own switches of a chat, under both names that pages read the pin flag from. */
+function switches({ mute = 0, top = 0, save = 0, receipt = 0, chat_pwd_on = 0 }: Side) {
+  return { mute, top, stick: top, save, receipt, chat_pwd_on };
+}
+
+export function personView({ store, sockets }: Service, viewer: string, uid: string) {
+  const user = store.users.get(uid);
+  if (!user) return undefined;
+  const mine = store.relation(viewer, uid);
+  const theirs = store.relation(uid, viewer);
+  const side = switches(store.side(viewer, channelKey(viewer, uid, ChannelTypePerson)));
+  const { name, short_no, sex, category, last_offline } = user;
+  const more = { short_no, sex, source_desc: mine?.source ?? '', chat_pwd_on: side.chat_pwd_on };
+  const visitor = store.visitors.get(uid);
+  return {
+    uid,
+    name,
+    logo: `users/${encodeURIComponent(uid)}/avatar`,
+    remark: mine?.remark ?? '',
+    ...side,
+    ...more,
+    online: sockets.isOnline(uid) ? 1 : 0,
+    last_offline,
+    category,
+    robot: 0,
+    follow: mine?.friend ?? 0,
+    status: mine?.black ? 2 : 1,
+    be_deleted: mine?.friend && !theirs?.friend ? 1 : 0,
+    be_blacklist: theirs?.black ?? 0,
+    notice: '',
+    extra: visitor ? { ...more, ...visitor } : more,
+  };
+}
+
+export function groupView({ store }: Service, viewer: string, group: Group) {
+  const {
+    group_no,
+    name,
+    notice,
+    category,
+    forbidden,
+    invite,
+    forbidden_add_friend,
+    allow_view_history_msg,
+  } = group;
+  const side = store.side(viewer, groupKey(group_no));
+  const flags = switches(side);
+  const more = {
+    member_count: [...store.membersOf(group_no)].length,
+    group_type: 0,
+    forbidden_add_friend,
+    allow_view_history_msg,
+    chat_pwd_on: flags.chat_pwd_on,
+  };
+  return {
+    group_no,
+    name,
+    logo: `groups/${encodeURIComponent(group_no)}/avatar`,
+    remark: side.remark ?? '',
+    notice,
+    category,
+    forbidden,
+    invite,
+    ...flags,
+    ...more,
+    online: 0,
+    last_offline: 0,
+    robot: 0,
+    status: 1,
+    follow: 0,
+    be_deleted: 0,
+    be_blacklist: 0,
+    extra: more,
+  };
+}
+
+export function channelView(service: Service, viewer: string, id: string, type: number) {
+  const channel = { channel: { channel_id: id, channel_type: type } };
+  if (type !== ChannelTypeGroup) {
+    const person = personView(service, viewer, id);
+    return person && { ...channel, ...person };
+  }
+  const group = service.store.groups.get(id);
+  return group && { ...channel, ...groupView(service, viewer, group) };
+}
+
+export function extraView({ store }: Service, viewer: string, message: StoredMessage, extra: Extra) {
+  const { revoke = 0, revoker = '', edited_at = 0, readers = 0, version } = extra;
+  const others =
+    channelType(message.channel) === ChannelTypeGroup
+      ? [...store.membersOf(message.channel.slice(2))].length - 1
+      : 1;
+  const read = store.reads.get(`${message.id}/${viewer}`);
+  return {
+    message_id: message.id,
+    message_id_str: message.id,
+    message_seq: message.seq,
+    revoke,
+    revoker,
+    readed: message.from === viewer ? (readers ? 1 : 0) : read ? 1 : 0,
+    readed_at: read ? read.at * 1000 : 0,
+    readed_count: readers,
+    unread_count: Math.max(0, others - readers),
+    extra_version: version,
+    edited_at,
+    ...(extra.content_edit ? { content_edit: extra.content_edit } : {}),
+  };
+}
+
+export function messageView(service: Service, viewer: string, message: StoredMessage) {
+  const { id, seq, no, client_seq, from, at, setting, red_dot, payload, channel } = message;
+  const extra = service.store.extras.get(id);
+  return {
+    message_id: id,
+    message_idstr: id,
+    message_seq: seq,
+    client_msg_no: no,
+    client_seq,
+    from_uid: from,
+    channel_id: channelID(viewer, channel),
+    channel_type: channelType(channel),
+    timestamp: at,
+    setting,
+    header: { red_dot, no_persist: 0 },
+    payload: extra?.revoke ? { type: payload.type } : payload,
+    revoke: extra?.revoke ?? 0,
+    is_deleted: service.store.side(viewer, channel).deleted?.includes(seq) ? 1 : 0,
+    ...(extra ? { message_extra: extraView(service, viewer, message, extra) } : {}),
+  };
+}
+
+export function conversationExtraView(side: Side) {
+  return {
+    channel_id: channelID(side.uid, side.channel),
+    channel_type: channelType(side.channel),
+    browse_to: side.browse_to ?? 0,
+    keep_message_seq: side.keep_message_seq ?? 0,
+    keep_offset_y: side.keep_offset_y ?? 0,
+    draft: side.draft ?? '',
+    version: side.extra_version ?? 0,
+  };
+}

@@ -1,0 +1,211 @@
+import {
+  ChannelTypeGroup,
+  ChannelTypePerson,
+  type ClientFrame,
+  type ConnectFrame,
+  type Payload,
+  Reason,
+  ReminderType,
+  type SendFrame,
+  WIRE_VERSION,
+} from '../../src/im/wire.ts';
+import type { Clock } from '../Clock.ts';
+import { channelKey, people } from '../store/channels.ts';
+import type { Audience, StoredMessage } from '../store/records.ts';
+import type { Store } from '../store/Store.ts';
+import { sessionOf } from '../store/sessions.ts';
+import { isServiceOnly } from './contentTypes.ts';
+import { type Events, SYSTEM_UID } from './Events.ts';
+import { messageID, newMessageNumber } from './numbers.ts';
+import type { Connection, FrameHandler, Sockets } from './Sockets.ts';
+
+export interface NewMessage {
+  channel: string;
+  from: string;
+  payload: Payload;
+  setting?: number;
+  red_dot?: number;
+  no?: string;
+  client_seq?: number;
+  at?: number;
+}
+
+/** Answers what clients send over their connections, and stores messages for everybody else in the service. */
+export class Chat implements FrameHandler {
+  constructor(
+    private readonly store: Store,
+    private readonly sockets: Sockets,
+    private readonly events: Events,
+    private readonly clock: Clock,
+  ) {}
+
+  frame(connection: Connection, frame: ClientFrame): void {
+    if (frame.t === 'connect' && !connection.uid) this.connect(connection, frame);
+    else if (!connection.uid) this.sockets.refuse(connection, Reason.authFail);
+    else if (frame.t === 'ping') this.sockets.reply(connection, { t: 'pong' });
+    else if (frame.t === 'send') this.send(connection, frame);
+  }
+
+  presence(uid: string, online: boolean): void {
+    if (!online) this.store.users.patch(uid, { last_offline: this.clock.seconds() });
+    const friends = [...this.store.relationsOf(uid)].filter(({ friend }) => friend).map(({ other }) => other);
+    this.events.live({ uids: friends }, { cmd: 'onlineStatus', param: { uid, online: online ? 1 : 0 } });
+  }
+
+  /** Keeps a message and brings it to everybody in the chat. */
+  post(message: NewMessage, sender?: Connection, more?: string[]): StoredMessage {
+    const stored = this.keep(message);
+    this.events.message(stored, sender, more);
+    this.remind(stored);
+    return stored;
+  }
+
+  /** Keeps a message without telling anybody, as the first start does with its histories. */
+  keep({ channel, from, payload, ...rest }: NewMessage): StoredMessage {
+    const id = messageID(this.store.next());
+    return this.store.messageRows.put(id, {
+      id,
+      channel,
+      seq: this.store.lastSeq(channel) + 1,
+      no: rest.no ?? newMessageNumber(),
+      client_seq: rest.client_seq ?? 0,
+      from,
+      at: rest.at ?? this.clock.seconds(),
+      setting: rest.setting ?? 0,
+      red_dot: rest.red_dot ?? 1,
+      payload,
+    });
+  }
+
+  private connect(connection: Connection, { version, uid, token, resume }: ConnectFrame): void {
+    const session = typeof token === 'string' ? sessionOf(this.store, token) : undefined;
+    if (session?.uid !== uid || version !== WIRE_VERSION) {
+      this.sockets.refuse(connection, session?.uid === uid ? Reason.systemError : Reason.authFail);
+      return;
+    }
+    const missed = typeof resume === 'number' ? this.events.since(uid, resume) : [];
+    this.sockets.reply(connection, {
+      t: 'connack',
+      reason: Reason.success,
+      event: this.store.counter,
+      gap: missed ? 0 : 1,
+    });
+    for (const event of missed ?? []) this.sockets.reply(connection, event);
+    this.sockets.admit(connection, uid, session.key);
+  }
+
+  private send(connection: Connection, frame: SendFrame): void {
+    const { client_seq, client_msg_no } = frame;
+    const { reason, message } = this.take(connection, frame);
+    this.sockets.reply(connection, {
+      t: 'sendack',
+      client_seq,
+      client_msg_no,
+      message_id: message?.id ?? '',
+      message_seq: message?.seq ?? 0,
+      timestamp: message?.at ?? this.clock.seconds(),
+      reason,
+    });
+  }
+
+  private take(connection: Connection, frame: SendFrame): { reason: number; message?: StoredMessage } {
+    const { uid } = connection;
+    if (!isSendFrame(frame)) return { reason: Reason.payloadError };
+    const channel = channelKey(uid, frame.channel_id, frame.channel_type);
+    const known = this.store.messageByNumber(frame.client_msg_no);
+    if (known) {
+      const again = known.from === uid && known.channel === channel;
+      return again ? { reason: Reason.success, message: known } : { reason: Reason.payloadError };
+    }
+    if (isServiceOnly(frame.payload.type)) return { reason: Reason.notAllowSend };
+    const reason = this.mayWrite(uid, frame.channel_id, frame.channel_type);
+    if (reason !== Reason.success) return { reason };
+    const { client_msg_no: no, client_seq, setting, payload } = frame;
+    return {
+      reason,
+      message: this.post({ channel, from: uid, payload, setting, no, client_seq }, connection),
+    };
+  }
+
+  private mayWrite(uid: string, id: string, type: number): number {
+    if (type === ChannelTypePerson) {
+      const peer = this.store.users.get(id);
+      if (!peer) return Reason.channelNotExist;
+      if (this.store.relation(id, uid)?.black || this.store.relation(uid, id)?.black)
+        return Reason.inBlacklist;
+      return Reason.success;
+    }
+    if (type === ChannelTypeGroup) {
+      const group = this.store.groups.get(id);
+      if (!group || group.gone) return Reason.channelNotExist;
+      const member = this.store.member(id, uid);
+      if (!member) return Reason.subscriberNotExist;
+      if (member.status !== 1) return Reason.inBlacklist;
+      return group.forbidden && !member.role ? Reason.notAllowSend : Reason.success;
+    }
+    if (!this.store.visitors.get(id)) return Reason.channelNotExist;
+    return this.store.takesPart(uid, `${type}:${id}`) ? Reason.success : Reason.subscriberNotExist;
+  }
+
+  /** Whoever a text mentions finds it again by a reminder. */
+  private remind({ channel, from, id, seq, payload }: StoredMessage): void {
+    const { mention } = payload;
+    if (!mention || !channel.startsWith(`${ChannelTypeGroup}:`)) return;
+    const groupNo = channel.slice(2);
+    const uids = mention.all
+      ? [...this.store.membersOf(groupNo)].map(({ uid }) => uid)
+      : [...new Set(mention.uids)].filter((uid) => this.store.member(groupNo, uid));
+    this.addReminders(
+      uids.filter((uid) => uid !== from),
+      { channel, message_id: id, message_seq: seq, reminder_type: ReminderType.mentionMe, text: '[有人@我]' },
+    );
+  }
+
+  addReminders(
+    uids: string[],
+    about: { channel: string; message_id: string; message_seq: number; reminder_type: number; text: string },
+  ): void {
+    if (!uids.length) return;
+    for (const uid of uids) {
+      const id = this.store.next();
+      this.store.reminders.put(String(id), { id, uid, ...about, is_locate: 1, done: 0, version: id });
+    }
+    this.events.command({ uids }, { channel: about.channel, cmd: 'syncReminders' });
+  }
+
+  /** Everybody who gets what happens in a chat. */
+  audience(channel: string): Audience {
+    if (channel.startsWith(`${ChannelTypeGroup}:`)) return { group: channel.slice(2) };
+    if (channel.startsWith(`${ChannelTypePerson}:`)) return { uids: people(channel) };
+    const visitor = this.store.visitors.get(channel.slice(channel.indexOf(':') + 1));
+    return { uids: visitor ? [visitor.uid, ...visitor.staff] : [SYSTEM_UID] };
+  }
+}
+
+function isSendFrame(frame: SendFrame): boolean {
+  const { client_msg_no, client_seq, channel_id, channel_type, setting, payload } = frame;
+  return (
+    typeof client_msg_no === 'string' &&
+    client_msg_no.length > 0 &&
+    client_msg_no.length <= 64 &&
+    Number.isSafeInteger(client_seq) &&
+    typeof channel_id === 'string' &&
+    Number.isInteger(channel_type) &&
+    Number.isInteger(setting) &&
+    setting >= 0 &&
+    setting < 256 &&
+    typeof payload === 'object' &&
+    payload !== null &&
+    Number.isInteger(payload.type) &&
+    isMention(payload.mention)
+  );
+}
+
+function isMention(mention: Payload['mention']): boolean {
+  if (mention === undefined) return true;
+  if (typeof mention !== 'object' || mention === null) return false;
+  return (
+    mention.uids === undefined ||
+    (Array.isArray(mention.uids) && mention.uids.every((uid) => typeof uid === 'string'))
+  );
+}

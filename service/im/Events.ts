@@ -1,0 +1,158 @@
+import {
+  ChannelTypeGroup,
+  ChannelTypePerson,
+  ContentType,
+  type EventFrame,
+  type WireMessage,
+} from '../../src/im/wire.ts';
+import type { Clock } from '../Clock.ts';
+import { channelID, channelType, people } from '../store/channels.ts';
+import type { Audience, EventRow, StoredMessage } from '../store/records.ts';
+import type { Store } from '../store/Store.ts';
+import { newMessageNumber } from './numbers.ts';
+import type { Connection, Sockets } from './Sockets.ts';
+
+const KEPT_EVENTS = 20_000;
+const TRIM_STEP = 2_000;
+/** Where commands without a chat of their own seem to come from. */
+export const SYSTEM_UID = 'u_10000';
+
+/** A stored message as `viewer` sees it. */
+export function wireMessage(viewer: string, message: StoredMessage): WireMessage {
+  return {
+    message_id: message.id,
+    message_seq: message.seq,
+    client_msg_no: message.no,
+    client_seq: message.client_seq,
+    from_uid: message.from,
+    channel_id: channelID(viewer, message.channel),
+    channel_type: channelType(message.channel),
+    timestamp: message.at,
+    setting: message.setting,
+    header: { red_dot: message.red_dot, no_persist: 0 },
+    payload: message.payload,
+  };
+}
+
+export interface Command {
+  /** The chat that the command is about; its id in `param` is filled in as each reader sees it. */
+  channel?: string;
+  from?: string;
+  cmd: string;
+  param?: object;
+}
+
+/** Stands for all events that are no longer held. */
+const isDropMark = ({ to }: EventRow) => !to.group && !to.uids;
+
+/** Brings messages and commands to everybody concerned, and keeps them for those who are away for a while. */
+export class Events {
+  private readonly rows: EventRow[];
+
+  constructor(
+    private readonly store: Store,
+    private readonly sockets: Sockets,
+    private readonly clock: Clock,
+  ) {
+    this.rows = [...store.events.values()].sort((a, b) => a.n - b.n);
+  }
+
+  message(message: StoredMessage, sender?: Connection, more: string[] = []): void {
+    const type = channelType(message.channel);
+    const id = message.channel.slice(message.channel.indexOf(':') + 1);
+    const visitor =
+      type === ChannelTypeGroup || type === ChannelTypePerson ? undefined : this.store.visitors.get(id);
+    const to: Audience =
+      type === ChannelTypeGroup
+        ? { group: id, ...(more.length ? { uids: more } : {}) }
+        : { uids: visitor ? [visitor.uid, ...visitor.staff] : people(message.channel) };
+    this.keep({ n: this.store.next(), to, channel: message.channel, seq: message.seq }, sender);
+  }
+
+  /** A command that matters even to those who are away: they get it after their next reconnect. */
+  command(to: Audience, command: Command): void {
+    const { channel = '', from = SYSTEM_UID, cmd, param = {} } = command;
+    const n = this.store.next();
+    const body = { id: String(n), no: newMessageNumber(), from, at: this.clock.seconds(), cmd, param };
+    this.keep({ n, to, channel, command: body });
+  }
+
+  /** A command that is worth nothing later, such as typing. */
+  live(to: Audience, command: Command): void {
+    const { channel = '', from = SYSTEM_UID, cmd, param = {} } = command;
+    const body = { id: '0', no: newMessageNumber(), from, at: this.clock.seconds(), cmd, param };
+    this.deliver({ n: 0, to, channel, command: body });
+  }
+
+  /** What `uid` missed after event `last`; nothing when that is too long ago to tell. */
+  since(uid: string, last: number): EventFrame[] | undefined {
+    if (last > this.store.counter) return undefined;
+    const [oldest] = this.rows;
+    if (oldest && isDropMark(oldest) && last < oldest.n) return undefined;
+    let start = this.rows.length;
+    while (start > 0 && this.rows[start - 1]!.n > last) start -= 1;
+    return this.rows
+      .slice(start)
+      .filter((row) => this.concerns(uid, row))
+      .map((row) => this.frame(uid, row));
+  }
+
+  private keep(row: EventRow, sender?: Connection): void {
+    this.store.events.put(String(row.n), row);
+    this.rows.push(row);
+    if (this.rows.length > KEPT_EVENTS + TRIM_STEP) {
+      const dropped = this.rows.splice(0, TRIM_STEP);
+      for (const old of dropped) this.store.events.delete(String(old.n));
+      const mark: EventRow = { n: dropped.at(-1)!.n, to: {}, channel: '' };
+      this.store.events.put(String(mark.n), mark);
+      this.rows.unshift(mark);
+    }
+    this.deliver(row, sender);
+  }
+
+  private deliver(row: EventRow, sender?: Connection): void {
+    for (const uid of this.sockets.onlineUsers()) {
+      if (this.concerns(uid, row)) this.sockets.send(uid, this.frame(uid, row), sender);
+    }
+  }
+
+  private concerns(uid: string, { n, to }: EventRow): boolean {
+    if (to.uids?.includes(uid)) return true;
+    const member = to.group === undefined ? undefined : this.store.member(to.group, uid);
+    return !!member && member.status === 1 && (n === 0 || member.joined < n);
+  }
+
+  private frame(uid: string, row: EventRow): EventFrame {
+    const { n, channel, command } = row;
+    if (!command) {
+      return {
+        t: 'event',
+        event: n,
+        message: wireMessage(uid, this.store.messagesOf(channel)[row.seq! - 1]!),
+      };
+    }
+    const chat = channel
+      ? { channel_id: channelID(uid, channel), channel_type: channelType(channel) }
+      : { channel_id: SYSTEM_UID, channel_type: ChannelTypePerson };
+    return {
+      t: 'event',
+      event: n,
+      message: {
+        message_id: command.id,
+        message_seq: 0,
+        client_msg_no: command.no,
+        client_seq: 0,
+        from_uid: command.from,
+        ...chat,
+        timestamp: command.at,
+        setting: 0,
+        header: { red_dot: 0, no_persist: 1 },
+        payload: {
+          type: ContentType.command,
+          cmd: command.cmd,
+          param: channel ? { ...chat, ...command.param } : command.param,
+        },
+      },
+    };
+  }
+}

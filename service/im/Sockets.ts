@@ -1,0 +1,197 @@
+import type { IncomingMessage, Server } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+import {
+  type ClientFrame,
+  HEARTBEAT_LIMIT_MS,
+  MAX_FRAME_BYTES,
+  Reason,
+  type ServerFrame,
+} from '../../src/im/wire.ts';
+
+export const SOCKET_PATH = '/ws';
+const CONNECT_LIMIT_MS = 10_000;
+/** A client that reads nothing for so long that this much piles up is better off starting again. */
+const BACKLOG_LIMIT_BYTES = 32 * 1024 * 1024;
+
+export interface Connection {
+  socket: WebSocket;
+  /** "" until the first frame has been accepted. */
+  uid: string;
+  session: string;
+  heard: number;
+}
+
+export interface FrameHandler {
+  frame(connection: Connection, frame: ClientFrame): void;
+  /** The first connection of a user has come, or the last one has gone. */
+  presence(uid: string, online: boolean): void;
+}
+
+/** The open connections, and what goes out over them once it is safe on disk. */
+export class Sockets {
+  /** Milliseconds by which tests hold back acknowledgements. */
+  ackDelay = 0;
+  private readonly server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+  private readonly all = new Set<Connection>();
+  private readonly users = new Map<string, Set<Connection>>();
+  private outbox: [Connection, string][] = [];
+  private readonly sweep: NodeJS.Timeout;
+  private handler!: FrameHandler;
+
+  constructor(private readonly flush: () => void) {
+    this.sweep = setInterval(() => this.dropSilent(), 5_000).unref();
+  }
+
+  handle(handler: FrameHandler): void {
+    this.handler = handler;
+  }
+
+  attach(server: Server): void {
+    server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+      if (request.url?.split('?')[0] !== SOCKET_PATH) {
+        // In development the page's own live connection shares this server.
+        if (server.listenerCount('upgrade') === 1) stream.destroy();
+        return;
+      }
+      this.server.handleUpgrade(request, stream, head, (socket) => this.accept(socket));
+    });
+  }
+
+  onlineUsers(): IterableIterator<string> {
+    return this.users.keys();
+  }
+
+  isOnline(uid: string): boolean {
+    return this.users.has(uid);
+  }
+
+  send(uid: string, frame: ServerFrame, except?: Connection): void {
+    const text = JSON.stringify(frame);
+    for (const connection of this.users.get(uid) ?? []) {
+      if (connection !== except) this.post(connection, text);
+    }
+  }
+
+  reply(connection: Connection, frame: ServerFrame): void {
+    if (frame.t === 'sendack' && this.ackDelay) {
+      const text = JSON.stringify(frame);
+      setTimeout(() => this.post(connection, text), this.ackDelay).unref();
+    } else this.post(connection, JSON.stringify(frame));
+  }
+
+  /** Counts the connection among those of its user from now on. */
+  admit(connection: Connection, uid: string, session: string): void {
+    connection.uid = uid;
+    connection.session = session;
+    const connections = this.users.get(uid);
+    if (connections) connections.add(connection);
+    else {
+      this.users.set(uid, new Set([connection]));
+      this.handler.presence(uid, true);
+    }
+  }
+
+  refuse(connection: Connection, reason: number): void {
+    this.reply(connection, { t: 'connack', reason, event: 0, gap: 0 });
+    this.close(connection);
+  }
+
+  /** A newer login takes over: connections of all older ones end for good. */
+  kick(uid: string, session: string): void {
+    for (const connection of [...(this.users.get(uid) ?? [])]) {
+      if (connection.session === session) continue;
+      this.reply(connection, { t: 'disconnect', reason: Reason.kicked });
+      this.close(connection);
+    }
+  }
+
+  /** Cuts connections without a word, as a bad network does. */
+  cut(uid?: string): void {
+    for (const connection of [...this.all]) {
+      if (uid === undefined || connection.uid === uid) connection.socket.terminate();
+    }
+  }
+
+  stop(): void {
+    clearInterval(this.sweep);
+    this.drain();
+    this.users.clear();
+    this.cut();
+    this.server.close();
+  }
+
+  private accept(socket: WebSocket): void {
+    const connection: Connection = { socket, uid: '', session: '', heard: Date.now() };
+    this.all.add(connection);
+    const late = setTimeout(() => connection.uid || socket.terminate(), CONNECT_LIMIT_MS).unref();
+    socket.on('message', (data, isBinary) => {
+      connection.heard = Date.now();
+      const frame = isBinary ? undefined : parse(String(data));
+      if (frame) this.handler.frame(connection, frame);
+      else socket.close(1007);
+    });
+    // Oversized and broken frames end up here; the socket closes itself.
+    socket.on('error', () => {});
+    socket.on('close', () => {
+      clearTimeout(late);
+      this.all.delete(connection);
+      this.leave(connection);
+    });
+  }
+
+  private leave(connection: Connection): void {
+    const connections = this.users.get(connection.uid);
+    if (!connections?.delete(connection) || connections.size) return;
+    this.users.delete(connection.uid);
+    this.handler.presence(connection.uid, false);
+  }
+
+  private close(connection: Connection): void {
+    this.leave(connection);
+    connection.uid = '';
+    // After everything that is still to be written to it.
+    queueMicrotask(() => connection.socket.close());
+  }
+
+  private dropSilent(): void {
+    const oldest = Date.now() - HEARTBEAT_LIMIT_MS;
+    for (const connection of this.all) if (connection.heard < oldest) connection.socket.terminate();
+  }
+
+  /**
+   * Frames wait for the end of the current step, so that all changes of one step reach the disk together and
+   * before anybody hears of them.
+   */
+  private post(connection: Connection, text: string): void {
+    if (!this.outbox.length) queueMicrotask(() => this.drain());
+    this.outbox.push([connection, text]);
+  }
+
+  private drain(): void {
+    const frames = this.outbox;
+    this.outbox = [];
+    if (!frames.length) return;
+    try {
+      this.flush();
+    } catch (error) {
+      console.error(`The log of changes can't be written: ${(error as Error).message}`);
+      // Nobody may believe in what isn't kept; they come back and ask again.
+      for (const [connection] of frames) connection.socket.terminate();
+      return;
+    }
+    for (const [{ socket }, text] of frames) {
+      if (socket.bufferedAmount > BACKLOG_LIMIT_BYTES) socket.terminate();
+      else if (socket.readyState === socket.OPEN) socket.send(text);
+    }
+  }
+}
+
+function parse(text: string): ClientFrame | undefined {
+  try {
+    const frame = JSON.parse(text) as ClientFrame | null;
+    return typeof frame?.t === 'string' ? frame : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,77 @@
+import type { AddressInfo } from 'node:net';
+import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
+import { Clock } from './Clock.ts';
+import { servePageLive } from './http/livePage.ts';
+import { servePage, serveSettings } from './http/page.ts';
+import { channels } from './http/routes/channels.ts';
+import { common } from './http/routes/common.ts';
+import { conversations } from './http/routes/conversations.ts';
+import { login } from './http/routes/login.ts';
+import { messages } from './http/routes/messages.ts';
+import { users } from './http/routes/users.ts';
+import { createServer } from './http/server.ts';
+import { Chat } from './im/Chat.ts';
+import { Events } from './im/Events.ts';
+import { Sockets } from './im/Sockets.ts';
+import type { Service } from './Service.ts';
+import { CUSTOMER_SERVICE_UID } from './seed/people.ts';
+import { seed } from './seed/seed.ts';
+import { Store } from './store/Store.ts';
+
+export interface ServiceOptions {
+  /** Where the service keeps what it knows. One service for each folder. */
+  dataDir: string;
+  /** 0, the default, takes any free port. */
+  port?: number;
+  /** Only this machine reaches the service unless told otherwise. */
+  host?: string;
+  /** Of all sample accounts whose owners haven't chosen one of their own. */
+  password: string;
+  /** The page to serve: a build, or the project itself with live reload. */
+  page?: { built: string } | { source: string };
+  pageSettings?: Partial<PageSettings>;
+  /** Stands in for sending an SMS. */
+  announceCode?: (phone: string, code: string) => void;
+}
+
+export interface RunningService {
+  /** Such as "http://127.0.0.1:3000". */
+  address: string;
+  port: number;
+  password: string;
+  stop(): Promise<void>;
+}
+
+const families = [common, login, users, channels, conversations, messages];
+
+export async function startService(options: ServiceOptions): Promise<RunningService> {
+  const { dataDir, port = 0, host = '127.0.0.1', password, page } = options;
+  const clock = new Clock();
+  const store = new Store(dataDir);
+  const sockets = new Sockets(() => store.flush());
+  const events = new Events(store, sockets, clock);
+  const chat = new Chat(store, sockets, events, clock);
+  sockets.handle(chat);
+  const service: Service = { clock, store, sockets, events, chat };
+  if (store.isEmpty) {
+    await seed(service, password);
+    store.compact();
+  }
+  const server = createServer(service, families);
+  serveSettings(server, { customerServiceUID: CUSTOMER_SERVICE_UID, ...options.pageSettings });
+  if (page && 'built' in page) servePage(server, page.built);
+  if (page && 'source' in page) await servePageLive(server, page.source);
+  sockets.attach(server.server);
+  await server.listen({ port, host });
+  const taken = (server.server.address() as AddressInfo).port;
+  return {
+    address: `http://${host}:${taken}`,
+    port: taken,
+    password,
+    async stop() {
+      sockets.stop();
+      await server.close();
+      store.close();
+    },
+  };
+}

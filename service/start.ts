@@ -1,0 +1,91 @@
+/** What `npm start` and `npm run dev` run. */
+import { randomInt } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { startService } from './main.ts';
+import { people } from './seed/people.ts';
+
+const project = fileURLToPath(new URL('..', import.meta.url));
+const develop = process.argv.includes('--dev');
+const port = Number(process.env.PORT || 3000);
+const dataDir = resolve(project, process.env.DATA_DIR || '.data');
+const dist = join(project, 'dist');
+
+if (!Number.isInteger(port) || port < 1 || port > 65_535)
+  fail(`PORT must be a number up to 65535, not "${process.env.PORT}".`);
+
+if (!(await isFree(port))) {
+  const next = port + 1;
+  fail(
+    `Port ${port} is taken. Stop what listens there, or choose another: PORT=${next} DATA_DIR=.data-${next} npm start`,
+  );
+}
+
+if (!develop && pageIsOld()) {
+  const { build } = await import('vite');
+  console.log('Building the page ...');
+  await build({ root: project, logLevel: 'warn' });
+}
+
+const service = await startService({
+  dataDir,
+  port,
+  password: process.env.CORVALE_PASSWORD || keptPassword(),
+  page: develop ? { source: project } : { built: dist },
+  announceCode: (phone, code) => console.log(`Login code for ${phone}: ${code}`),
+}).catch((error: Error) => fail(error.message));
+
+console.log(`
+Corvale is ready: http://localhost:${port}
+
+Log in with the password ${service.password} as any of these:
+${people.map(({ name, phone }) => `  ${phone}  ${name}`).join('\n')}
+
+Two people at once: open the second in a private window, or under http://localhost:${port}/?sid=2
+Press Ctrl+C to stop. Data: ${dataDir}
+`);
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void service.stop().then(() => process.exit(0)));
+}
+
+function isFree(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const probe = createServer();
+    probe.once('error', () => resolve(false));
+    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(true)));
+  });
+}
+
+/** True when something that the page is built from is newer than the last build. */
+function pageIsOld(): boolean {
+  const page = join(dist, 'index.html');
+  if (!existsSync(page)) return true;
+  const built = statSync(page).mtimeMs;
+  const newer = (path: string): boolean => {
+    const entry = statSync(path);
+    if (!entry.isDirectory()) return entry.mtimeMs > built;
+    return readdirSync(path).some((name) => newer(join(path, name)));
+  };
+  return ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json'].some((name) =>
+    newer(join(project, name)),
+  );
+}
+
+/** The password of the sample accounts: drawn once for each data folder, readable by its owner only. */
+function keptPassword(): string {
+  const file = join(dataDir, 'password');
+  if (existsSync(file)) return readFileSync(file, 'utf8').trim();
+  mkdirSync(dataDir, { recursive: true });
+  const letters = 'abcdefghjkmnpqrstuvwxyz23456789';
+  const password = Array.from({ length: 10 }, () => letters[randomInt(letters.length)]).join('');
+  writeFileSync(file, `${password}\n`, { mode: 0o600 });
+  return password;
+}
+
+function fail(reason: string): never {
+  console.error(reason);
+  process.exit(1);
+}

@@ -1,0 +1,322 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import { channelType, groupKey, people } from './channels.ts';
+import { Journal } from './Journal.ts';
+import type {
+  Device,
+  EventRow,
+  Extra,
+  FriendApply,
+  Group,
+  Member,
+  Relation,
+  Reminder,
+  Session,
+  Side,
+  StoredMessage,
+  User,
+  Visitor,
+} from './records.ts';
+import { type RowWatcher, Table } from './Table.ts';
+
+const LOCK = 'lock';
+
+/** Two services that write into one folder would ruin it. A lock left behind by a killed one counts for nothing. */
+function lock(folder: string): void {
+  const file = join(folder, LOCK);
+  let owner = 0;
+  try {
+    owner = Number(readFileSync(file, 'utf8'));
+    if (owner !== process.pid) process.kill(owner, 0);
+  } catch {
+    owner = 0;
+  }
+  if (owner && owner !== process.pid) {
+    throw new Error(`The data folder ${folder} is in use by another service (process ${owner}).`);
+  }
+  writeFileSync(file, String(process.pid));
+}
+
+/** Everything the service knows: rows in memory, kept on disk by the journal, with the look-ups that the routes need. */
+export class Store {
+  private count = 0;
+  private readonly journal: Journal;
+  private readonly tables = new Map<string, Table<object>>();
+
+  private readonly byPhone = new Map<string, string>();
+  private readonly messages = new Map<string, StoredMessage[]>();
+  private readonly byNumber = new Map<string, StoredMessage>();
+  private readonly byID = new Map<string, StoredMessage>();
+  private readonly members = new Map<string, Map<string, Member>>();
+  private readonly groupsOfUser = new Map<string, Set<string>>();
+  private readonly peersOfUser = new Map<string, Set<string>>();
+  private readonly sidesOfUser = new Map<string, Map<string, Side>>();
+  private readonly relationsOfUser = new Map<string, Map<string, Relation>>();
+  private readonly appliesTo = new Map<string, Map<string, FriendApply>>();
+  private readonly remindersOfUser = new Map<string, Map<number, Reminder>>();
+  private readonly extrasOfChannel = new Map<string, Map<string, Extra>>();
+
+  readonly users: Table<User>;
+  readonly visitors: Table<Visitor>;
+  readonly sessions: Table<Session>;
+  readonly devices: Table<Device>;
+  readonly groups: Table<Group>;
+  readonly memberRows: Table<Member>;
+  readonly relations: Table<Relation>;
+  readonly applies: Table<FriendApply>;
+  readonly messageRows: Table<StoredMessage>;
+  readonly extras: Table<Extra>;
+  readonly sides: Table<Side>;
+  readonly reminders: Table<Reminder>;
+  readonly events: Table<EventRow>;
+  /** Read receipts: one row for a message and a reader. */
+  readonly reads: Table<{ at: number }>;
+
+  constructor(private readonly folder: string) {
+    mkdirSync(folder, { recursive: true });
+    lock(folder);
+    this.journal = new Journal(join(folder, 'state.jsonl'), () => this.count);
+
+    this.users = this.table('users', (next, before) => {
+      if (before?.phone) this.byPhone.delete(before.phone);
+      if (next?.phone) this.byPhone.set(next.phone, next.uid);
+    });
+    this.visitors = this.table('visitors');
+    this.sessions = this.table('sessions');
+    this.devices = this.table('devices');
+    this.groups = this.table('groups');
+    this.memberRows = this.table('members', (next, before) => {
+      const { group_no, uid } = (next ?? before) as Member;
+      index(this.members, group_no, uid, next);
+      const groups = this.groupsOfUser.get(uid) ?? new Set();
+      if (next && !next.is_deleted) groups.add(group_no);
+      else groups.delete(group_no);
+      this.groupsOfUser.set(uid, groups);
+    });
+    this.relations = this.table('relations', (next, before) => {
+      const { uid, other } = (next ?? before) as Relation;
+      index(this.relationsOfUser, uid, other, next);
+    });
+    this.applies = this.table('applies', (next, before) => {
+      const { to, from } = (next ?? before) as FriendApply;
+      index(this.appliesTo, to, from, next);
+    });
+    this.messageRows = this.table('messages', (next) => {
+      if (next) this.indexMessage(next);
+    });
+    this.extras = this.table('extras', (next, before) => {
+      const { channel, id } = (next ?? before) as Extra;
+      index(this.extrasOfChannel, channel, id, next);
+    });
+    this.sides = this.table('sides', (next, before) => {
+      const { uid, channel } = (next ?? before) as Side;
+      index(this.sidesOfUser, uid, channel, next);
+    });
+    this.reminders = this.table('reminders', (next, before) => {
+      const { uid, id } = (next ?? before) as Reminder;
+      index(this.remindersOfUser, uid, id, next);
+    });
+    this.events = this.table('events');
+    this.reads = this.table('reads');
+
+    this.journal.load(([counter, changes]) => {
+      this.count = counter;
+      for (const [name, key, row, patch] of changes) this.tables.get(name)?.restore(key, row, patch === 1);
+    });
+    this.journal.open();
+  }
+
+  /** True before the first start has put people into it. */
+  get isEmpty(): boolean {
+    return this.users.size === 0;
+  }
+
+  /** The next number of the one counter behind versions, events, reminders and message ids. */
+  next(): number {
+    this.count += 1;
+    return this.count;
+  }
+
+  get counter(): number {
+    return this.count;
+  }
+
+  /** What was changed is on disk after this. */
+  flush(): void {
+    this.journal.flush();
+  }
+
+  /** Writes a fresh snapshot, which also drops the log of changes so far. */
+  compact(): void {
+    this.journal.compact(this.snapshot());
+  }
+
+  close(): void {
+    this.journal.close();
+    rmSync(join(this.folder, LOCK), { force: true });
+  }
+
+  private *snapshot(): Generator<[string, string, object]> {
+    for (const [name, table] of this.tables) {
+      for (const [key, row] of table.entries()) yield [name, key, row];
+    }
+  }
+
+  private table<T extends object>(name: string, watcher?: RowWatcher<Readonly<T>>): Table<T> {
+    const table = new Table<T>(name, this.journal, watcher);
+    this.tables.set(name, table as unknown as Table<object>);
+    return table;
+  }
+
+  private indexMessage(message: StoredMessage): void {
+    let list = this.messages.get(message.channel);
+    if (!list) {
+      list = [];
+      this.messages.set(message.channel, list);
+      if (channelType(message.channel) === ChannelTypePerson) {
+        for (const uid of people(message.channel)) {
+          const peers = this.peersOfUser.get(uid) ?? new Set();
+          this.peersOfUser.set(uid, peers.add(message.channel));
+        }
+      }
+    }
+    list[message.seq - 1] = message;
+    this.byNumber.set(message.no, message);
+    this.byID.set(message.id, message);
+  }
+
+  userByPhone(phone: string): Readonly<User> | undefined {
+    const uid = this.byPhone.get(phone);
+    return uid === undefined ? undefined : this.users.get(uid);
+  }
+
+  // Messages
+
+  /** All messages of a chat in order; number n stands at n - 1. */
+  messagesOf(channel: string): readonly StoredMessage[] {
+    return this.messages.get(channel) ?? [];
+  }
+
+  lastSeq(channel: string): number {
+    return this.messages.get(channel)?.length ?? 0;
+  }
+
+  messageByNumber(no: string): StoredMessage | undefined {
+    return this.byNumber.get(no);
+  }
+
+  messageByID(id: string): StoredMessage | undefined {
+    return this.byID.get(id);
+  }
+
+  extrasOf(channel: string): Iterable<Extra> {
+    return this.extrasOfChannel.get(channel)?.values() ?? [];
+  }
+
+  changeExtra(message: StoredMessage, fields: Partial<Extra>): Extra {
+    const { id, channel, seq } = message;
+    const version = this.next();
+    return this.extras.get(id)
+      ? this.extras.patch(id, { ...fields, version })
+      : this.extras.put(id, { id, channel, seq, version, ...fields });
+  }
+
+  // One user's side of a chat
+
+  side(uid: string, channel: string): Readonly<Side> {
+    return this.sidesOfUser.get(uid)?.get(channel) ?? { uid, channel };
+  }
+
+  sidesOf(uid: string): Iterable<Side> {
+    return this.sidesOfUser.get(uid)?.values() ?? [];
+  }
+
+  changeSide(uid: string, channel: string, fields: Partial<Side>): Readonly<Side> {
+    const key = `${uid}|${channel}`;
+    return this.sides.get(key)
+      ? this.sides.patch(key, fields)
+      : this.sides.put(key, { uid, channel, ...fields });
+  }
+
+  // Groups
+
+  member(groupNo: string, uid: string): Readonly<Member> | undefined {
+    const member = this.members.get(groupNo)?.get(uid);
+    return member?.is_deleted ? undefined : member;
+  }
+
+  /** Every record of the group, of those who left too. */
+  memberRecords(groupNo: string): Iterable<Member> {
+    return this.members.get(groupNo)?.values() ?? [];
+  }
+
+  *membersOf(groupNo: string): Generator<Member> {
+    for (const member of this.memberRecords(groupNo)) if (!member.is_deleted) yield member;
+  }
+
+  groupsOf(uid: string): Iterable<string> {
+    return this.groupsOfUser.get(uid) ?? [];
+  }
+
+  changeMember(groupNo: string, uid: string, fields: Partial<Member>): Readonly<Member> {
+    return this.memberRows.patch(`${groupNo}|${uid}`, { ...fields, version: this.next() });
+  }
+
+  // People
+
+  relation(uid: string, other: string): Readonly<Relation> | undefined {
+    return this.relationsOfUser.get(uid)?.get(other);
+  }
+
+  relationsOf(uid: string): Iterable<Relation> {
+    return this.relationsOfUser.get(uid)?.values() ?? [];
+  }
+
+  changeRelation(uid: string, other: string, fields: Partial<Relation>): Readonly<Relation> {
+    const key = `${uid}|${other}`;
+    const version = this.next();
+    if (this.relations.get(key)) return this.relations.patch(key, { ...fields, version });
+    const blank = { remark: '', friend: 0, black: 0, is_deleted: 0, source: '' };
+    return this.relations.put(key, { uid, other, ...blank, ...fields, version });
+  }
+
+  appliesFor(uid: string): Iterable<FriendApply> {
+    return this.appliesTo.get(uid)?.values() ?? [];
+  }
+
+  remindersOf(uid: string): Iterable<Reminder> {
+    return this.remindersOfUser.get(uid)?.values() ?? [];
+  }
+
+  // Chats
+
+  /** The chats in which this user takes part, with or without messages. */
+  *chatsOf(uid: string): Generator<string> {
+    yield* this.peersOfUser.get(uid) ?? [];
+    for (const groupNo of this.groupsOf(uid)) yield groupKey(groupNo);
+    for (const visitor of this.visitors.values()) {
+      if (visitor.uid === uid || visitor.staff.includes(uid)) yield `3:${visitor.uid}`;
+    }
+  }
+
+  /** Everybody who takes part in a chat and gets its messages. */
+  takesPart(uid: string, channel: string): boolean {
+    const type = channelType(channel);
+    if (type === ChannelTypePerson) return people(channel).includes(uid);
+    const id = channel.slice(channel.indexOf(':') + 1);
+    if (type === ChannelTypeGroup) return this.member(id, uid)?.status === 1;
+    const visitor = this.visitors.get(id);
+    return !!visitor && (visitor.uid === uid || visitor.staff.includes(uid));
+  }
+}
+
+function index<K, L, V>(map: Map<K, Map<L, V>>, key: K, inner: L, value: V | undefined): void {
+  let rows = map.get(key);
+  if (!rows) {
+    rows = new Map();
+    map.set(key, rows);
+  }
+  if (value) rows.set(inner, value);
+  else rows.delete(inner);
+}

@@ -1,0 +1,63 @@
+import type { Journal } from './Journal.ts';
+
+/** Told of every change of a row, also while the stored state is read: indexes live from this. */
+export type RowWatcher<T> = (next: T | undefined, before: T | undefined, key: string) => void;
+
+/** Rows by key. A row is never changed in place, so that no change can miss the journal. */
+export class Table<T extends object> {
+  private readonly rows = new Map<string, Readonly<T>>();
+
+  constructor(
+    readonly name: string,
+    private readonly journal: Journal,
+    private readonly watcher?: RowWatcher<Readonly<T>>,
+  ) {}
+
+  get size(): number {
+    return this.rows.size;
+  }
+
+  get(key: string): Readonly<T> | undefined {
+    return this.rows.get(key);
+  }
+
+  values(): IterableIterator<Readonly<T>> {
+    return this.rows.values();
+  }
+
+  entries(): IterableIterator<[string, Readonly<T>]> {
+    return this.rows.entries();
+  }
+
+  put(key: string, row: T): Readonly<T> {
+    this.journal.add([this.name, key, row]);
+    this.set(key, row);
+    return row;
+  }
+
+  /** Changes some fields of a row that exists. */
+  patch(key: string, fields: Partial<T>): Readonly<T> {
+    const row = { ...this.rows.get(key), ...fields } as T;
+    this.journal.add([this.name, key, fields, 1]);
+    this.set(key, row);
+    return row;
+  }
+
+  delete(key: string): void {
+    if (!this.rows.has(key)) return;
+    this.journal.add([this.name, key]);
+    this.set(key, undefined);
+  }
+
+  /** A change read from the journal. */
+  restore(key: string, row: object | undefined, patch: boolean): void {
+    this.set(key, row && ((patch ? { ...this.rows.get(key), ...row } : row) as T));
+  }
+
+  private set(key: string, row: T | undefined): void {
+    const before = this.rows.get(key);
+    if (row) this.rows.set(key, row);
+    else this.rows.delete(key);
+    this.watcher?.(row, before, key);
+  }
+}

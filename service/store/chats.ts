@@ -1,0 +1,65 @@
+import { ChannelTypeGroup } from '../../src/im/wire.ts';
+import { channelType } from './channels.ts';
+import type { StoredMessage } from './records.ts';
+import type { Store } from './Store.ts';
+
+/** The last message that `uid` never gets to see: cleared history, or what was said before joining. */
+export function hiddenUpTo(store: Store, uid: string, channel: string): number {
+  const offset = store.side(uid, channel).offset_seq ?? 0;
+  if (channelType(channel) !== ChannelTypeGroup) return offset;
+  const groupNo = channel.slice(2);
+  if (store.groups.get(groupNo)?.allow_view_history_msg) return offset;
+  return Math.max(offset, store.member(groupNo, uid)?.joined_seq ?? 0);
+}
+
+export function isDeleted(store: Store, uid: string, { channel, seq }: StoredMessage): boolean {
+  return !!store.side(uid, channel).deleted?.includes(seq);
+}
+
+/** The newest messages that `uid` sees in a chat, the newest first. */
+export function newest(store: Store, uid: string, channel: string, count: number): StoredMessage[] {
+  const messages = store.messagesOf(channel);
+  const hidden = hiddenUpTo(store, uid, channel);
+  const found: StoredMessage[] = [];
+  for (let seq = messages.length; seq > hidden && found.length < count; seq -= 1) {
+    const message = messages[seq - 1]!;
+    if (!isDeleted(store, uid, message)) found.push(message);
+  }
+  return found;
+}
+
+export function unreadCount(store: Store, uid: string, channel: string): number {
+  const side = store.side(uid, channel);
+  const joined =
+    channelType(channel) === ChannelTypeGroup ? store.member(channel.slice(2), uid)?.joined_seq : 0;
+  const read = Math.max(side.read_seq ?? 0, joined ?? 0, hiddenUpTo(store, uid, channel));
+  const messages = store.messagesOf(channel);
+  // An older count is void once the history that it spoke of was cleared.
+  let count = read === side.read_seq ? (side.unread ?? 0) : 0;
+  for (let seq = messages.length; seq > read; seq -= 1) {
+    const message = messages[seq - 1]!;
+    if (message.red_dot && message.from !== uid) count += 1;
+  }
+  return count;
+}
+
+export interface ListedChat {
+  channel: string;
+  /** Seconds, of the last activity. */
+  at: number;
+  /** Empty after the history was cleared. */
+  recents: StoredMessage[];
+}
+
+/** The chats in the user's list, the latest first, each with the newest messages that show. */
+export function listedChats(store: Store, uid: string, count: number): ListedChat[] {
+  const chats: ListedChat[] = [];
+  for (const channel of store.chatsOf(uid)) {
+    const last = store.messagesOf(channel).at(-1);
+    if (!last || last.seq <= (store.side(uid, channel).closed_seq ?? 0)) continue;
+    if (store.takesPart(uid, channel)) {
+      chats.push({ channel, at: last.at, recents: newest(store, uid, channel, count) });
+    }
+  }
+  return chats.sort((a, b) => b.at - a.at);
+}
