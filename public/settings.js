@@ -9,4 +9,6 @@ window.corvaleSettings = {
   privacyPolicyURL: '',
   // Account that answers as customer service.
   customerServiceUID: '',
+  // Map service that shows a shared place. Places can't be opened without it.
+  mapURL: '',
 };

@@ -7,6 +7,8 @@ export interface PageSettings {
   userAgreementURL: string;
   privacyPolicyURL: string;
   customerServiceUID: string;
+  /** The map service that shows a shared place. */
+  mapURL: string;
 }
 
 declare global {
@@ -24,4 +26,5 @@ export const pageSettings: PageSettings = {
   userAgreementURL: given.userAgreementURL ?? '',
   privacyPolicyURL: given.privacyPolicyURL ?? '',
   customerServiceUID: given.customerServiceUID ?? '',
+  mapURL: given.mapURL ?? '',
 };

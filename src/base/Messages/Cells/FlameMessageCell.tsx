@@ -1,0 +1,20 @@
+import type { MessageWrap } from '../../Service/Model';
+import { MessageBase } from '../MessageBase';
+import { MessageCell } from '../MessageCell';
+import { NoticeClass } from '../styleNames';
+import './noticeCells.css';
+
+export class FlameMessageCell extends MessageCell {
+  static tip(_message: MessageWrap): string {
+    return '[此消息为阅后即焚消息，请在手机端查看]';
+  }
+
+  override render() {
+    const { message, context } = this.props;
+    return (
+      <MessageBase message={message} context={context}>
+        <div className={NoticeClass.text}>{FlameMessageCell.tip(message)}</div>
+      </MessageBase>
+    );
+  }
+}

@@ -1,0 +1,21 @@
+import { LottiePlayer } from '../../Components/LottiePlayer/LottiePlayer';
+import { ZRApp } from '../../Service/ZRApp';
+import type { LottieSticker } from '../Contents/LottieSticker';
+import { MessageBase } from '../MessageBase';
+import { MessageCell } from '../MessageCell';
+
+export class LottieStickerCell extends MessageCell {
+  override render() {
+    const { message, context } = this.props;
+    const { url } = message.content as LottieSticker;
+    return (
+      <MessageBase message={message} context={context} hiddeBubble>
+        <LottiePlayer
+          src={ZRApp.dataSource.commonDataSource.getImageURL(url)}
+          loop
+          style={{ height: 208, maxWidth: '100%' }}
+        />
+      </MessageBase>
+    );
+  }
+}

@@ -1,0 +1,36 @@
+import { Component, createRef } from 'react';
+import { waveformBars } from './waveform';
+
+interface WaveCanvasProps {
+  /** Bytes. */
+  waveform: ArrayLike<number>;
+  barColor: string;
+  width: number;
+  height: number;
+}
+
+/** The bars of a recording, drawn once. */
+export class WaveCanvas extends Component<WaveCanvasProps> {
+  private readonly canvas = createRef<HTMLCanvasElement>();
+
+  override componentDidMount() {
+    const { waveform, barColor, width, height } = this.props;
+    const canvas = this.canvas.current;
+    if (!canvas || waveform.length === 0) return;
+    const ratio = window.devicePixelRatio || 1;
+    canvas.width = width * ratio;
+    canvas.height = height * ratio;
+    const drawing = canvas.getContext('2d');
+    if (!drawing) return;
+    drawing.scale(ratio, ratio);
+    drawing.fillStyle = barColor;
+    for (const bar of waveformBars(waveform, width, height)) {
+      drawing.fillRect(bar.x, height - bar.height, bar.width, bar.height);
+    }
+  }
+
+  override render() {
+    const { width, height } = this.props;
+    return <canvas ref={this.canvas} width={0} height={0} style={{ width, height }} />;
+  }
+}
