@@ -1,0 +1,114 @@
+import {
+  type ChannelDataSourceAPI,
+  type ChannelField,
+  ChannelQrcodeResp,
+  type SubscriberQuery,
+} from '../base/Service/DataSource/DataSource';
+import { ZRApp } from '../base/Service/ZRApp';
+import { Channel, type ChannelInfo, type Subscriber } from '../im/Channel';
+import type { ConversationExtra } from '../im/Conversation';
+import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
+import { type Reply, toListedChannelInfo, toSubscriber } from './replies';
+
+/** Browsers refuse requests that outlive the page when they carry more than 64 KB together. */
+const SAFE_DRAFT_LENGTH = 10_000;
+
+const groupPath = ({ channelID }: Channel) => `groups/${encodeURIComponent(channelID)}`;
+
+/** Groups and channel settings on the service. */
+export class ChannelDataSource implements ChannelDataSourceAPI {
+  async exitChannel(channel: Channel): Promise<unknown> {
+    if (channel.channelType === ChannelTypePerson) return undefined;
+    return ZRApp.apiClient.post(`${groupPath(channel)}/exit`);
+  }
+
+  async channelTransferOwner(channel: Channel, uid: string): Promise<unknown> {
+    if (channel.channelType === ChannelTypePerson) return undefined;
+    return ZRApp.apiClient.post(`${groupPath(channel)}/transfer/${encodeURIComponent(uid)}`);
+  }
+
+  async subscriberAttrUpdate(
+    channel: Channel,
+    uid: string,
+    fields: Record<string, unknown>,
+  ): Promise<unknown> {
+    if (channel.channelType === ChannelTypePerson) return undefined;
+    return ZRApp.apiClient.put(`${groupPath(channel)}/members/${encodeURIComponent(uid)}`, fields);
+  }
+
+  createChannel(uids: string[]): Promise<{ group_no: string }> {
+    return ZRApp.apiClient.post('group/create', { members: uids });
+  }
+
+  async groupSaveList(): Promise<ChannelInfo[]> {
+    const groups = await ZRApp.apiClient.get<Reply[] | undefined>('group/my', { param: { limit: 100000 } });
+    return (groups || []).map((group) =>
+      toListedChannelInfo(new Channel(group.group_no, ChannelTypeGroup), group),
+    );
+  }
+
+  removeSubscribers(channel: Channel, uids: string[]): Promise<unknown> {
+    return ZRApp.apiClient.delete(`${groupPath(channel)}/members`, { data: { members: uids } });
+  }
+
+  addSubscribers(channel: Channel, uids: string[]): Promise<unknown> {
+    return ZRApp.apiClient.post(`${groupPath(channel)}/members`, { members: uids });
+  }
+
+  async subscribers(channel: Channel, query: SubscriberQuery): Promise<Subscriber[]> {
+    const members = await ZRApp.apiClient.get<Reply[] | undefined>(`${groupPath(channel)}/members`, {
+      param: { ...query },
+    });
+    return (members || []).map(toSubscriber);
+  }
+
+  updateField(channel: Channel, field: ChannelField, value: string): Promise<unknown> {
+    return ZRApp.apiClient.put(groupPath(channel), { [field]: value });
+  }
+
+  qrcode(channel: Channel): Promise<ChannelQrcodeResp> {
+    return ZRApp.apiClient.get(`${groupPath(channel)}/qrcode`, { resp: () => new ChannelQrcodeResp() });
+  }
+
+  async updateSetting(fields: Record<string, unknown>, channel: Channel): Promise<unknown> {
+    if (channel.channelType === ChannelTypeGroup) {
+      return ZRApp.apiClient.put(`${groupPath(channel)}/setting`, fields);
+    }
+    if (channel.channelType === ChannelTypePerson) {
+      return ZRApp.apiClient.put(`users/${encodeURIComponent(channel.channelID)}/setting`, fields);
+    }
+    return undefined;
+  }
+
+  managerRemove(channel: Channel, uids: string[]): Promise<unknown> {
+    return ZRApp.apiClient.delete(`${groupPath(channel)}/managers`, { data: uids });
+  }
+
+  managerAdd(channel: Channel, uids: string[]): Promise<unknown> {
+    return ZRApp.apiClient.post(`${groupPath(channel)}/managers`, uids);
+  }
+
+  blacklistAdd(channel: Channel, uids: string[]): Promise<unknown> {
+    return ZRApp.apiClient.post(`${groupPath(channel)}/blacklist/add`, { uids });
+  }
+
+  blacklistRemove(channel: Channel, uids: string[]): Promise<unknown> {
+    return ZRApp.apiClient.post(`${groupPath(channel)}/blacklist/remove`, { uids });
+  }
+
+  conversationExtraUpdate(extra: ConversationExtra): Promise<unknown> {
+    const { channelID, channelType } = extra.channel;
+    const draft = extra.draft || '';
+    return ZRApp.apiClient.post(
+      `conversations/${encodeURIComponent(channelID)}/${channelType}/extra`,
+      {
+        browse_to: extra.browseTo,
+        keep_message_seq: extra.keepMessageSeq,
+        keep_offset_y: extra.keepOffsetY,
+        draft,
+      },
+      // Sent when a chat is left, often because the page is.
+      { keepalive: draft.length <= SAFE_DRAFT_LENGTH },
+    );
+  }
+}

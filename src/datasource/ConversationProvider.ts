@@ -1,0 +1,95 @@
+import type { AxiosResponse } from 'axios';
+import { http } from '../base/Service/APIClient';
+import { Convert } from '../base/Service/Convert';
+import { SyncMessageOptions } from '../base/Service/DataSource/DataProvider';
+import type { ConversationProviderAPI } from '../base/Service/DataSource/DataSource';
+import { logFailure } from '../base/Service/Failure';
+import { ZRApp } from '../base/Service/ZRApp';
+import type { Channel } from '../im/Channel';
+import type { Conversation } from '../im/Conversation';
+import type { Message, MessageExtra } from '../im/Message';
+import type { Reply } from './replies';
+
+const channelFields = ({ channelID, channelType }: Channel) => ({
+  channel_id: channelID,
+  channel_type: channelType,
+});
+
+/** Conversations and messages on the service. */
+export class ConversationProvider implements ConversationProviderAPI {
+  deleteConversation({ channelID, channelType }: Channel): Promise<AxiosResponse> {
+    return http.delete(`conversations/${encodeURIComponent(channelID)}/${channelType}`);
+  }
+
+  async deleteMessages(messages: Message[]): Promise<AxiosResponse | undefined> {
+    if (!messages?.length) return undefined;
+    return http.delete('message', {
+      data: messages.map((message) => ({
+        message_id: message.messageID,
+        ...channelFields(message.channel),
+        message_seq: message.messageSeq,
+      })),
+    });
+  }
+
+  revokeMessage({ channel, messageID, clientMsgNo }: Message): Promise<unknown> {
+    return ZRApp.apiClient.post('message/revoke', undefined, {
+      param: { ...channelFields(channel), message_id: messageID, client_msg_no: clientMsgNo },
+    });
+  }
+
+  editMessage(
+    messageID: string,
+    messageSeq: number,
+    channelID: string,
+    channelType: number,
+    contentEdit: string,
+  ): Promise<unknown> {
+    return ZRApp.apiClient.post('message/edit', {
+      message_id: messageID,
+      message_seq: messageSeq,
+      channel_id: channelID,
+      channel_type: channelType,
+      content_edit: contentEdit,
+    });
+  }
+
+  async markConversationUnread(channel: Channel, unread: number): Promise<unknown> {
+    const fields = { ...channelFields(channel), unread: Math.max(unread, 0) };
+    try {
+      return await ZRApp.apiClient.put('coversation/clearUnread', fields, { keepalive: true });
+    } catch (failure) {
+      logFailure('更新未读数失败！', failure);
+      return failure;
+    }
+  }
+
+  syncMessages(channel: Channel, opts = new SyncMessageOptions()): Promise<Message[]> {
+    return this.syncGetMessages(channel, opts);
+  }
+
+  async syncGetMessages(channel: Channel, opts: SyncMessageOptions): Promise<Message[]> {
+    const reply = await ZRApp.apiClient.post<{ messages?: Reply[] } | undefined>('message/channel/sync', {
+      limit: opts.limit || 15,
+      ...channelFields(channel),
+      start_message_seq: opts.startMessageSeq || 0,
+      end_message_seq: opts.endMessageSeq || 0,
+      pull_mode: opts.pullMode,
+    });
+    return (reply?.messages ?? []).map(Convert.toMessage);
+  }
+
+  async syncMessageExtras(channel: Channel, extraVersion: number, limit: number): Promise<MessageExtra[]> {
+    const reply = await ZRApp.apiClient.post<Reply[] | undefined>('message/extra/sync', {
+      ...channelFields(channel),
+      extra_version: extraVersion,
+      limit,
+    });
+    return (reply || []).map(Convert.toMessageExtra);
+  }
+
+  clearConversationMessages({ channel, newestSeq }: Conversation): Promise<AxiosResponse> {
+    // Not the last message's sequence: that one may have failed, and then it has none.
+    return http.post('message/offset', { ...channelFields(channel), message_seq: newestSeq });
+  }
+}

@@ -1,0 +1,116 @@
+import type { AxiosRequestConfig } from 'axios';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { APIClient, http } from '../base/Service/APIClient';
+import { TaskStatus } from '../im/api';
+import { Channel } from '../im/Channel';
+import { Message } from '../im/Message';
+import { MediaMessageContent } from '../im/MessageContent';
+import { MediaUploadTask } from './MediaUploadTask';
+
+class Picture extends MediaMessageContent {
+  override contentType = 2;
+  override extension = '.jpg';
+}
+
+const askAddress = vi.spyOn(APIClient.shared, 'get');
+const sendFile = vi.spyOn(http, 'post');
+const transfer = () => sendFile.mock.lastCall![2] as AxiosRequestConfig;
+
+function taskFor(content: Partial<MediaMessageContent>) {
+  const message = new Message();
+  message.channel = new Channel('g 1', 2);
+  message.content = Object.assign(new Picture(), content);
+  const task = new MediaUploadTask(message);
+  const told: TaskStatus[] = [];
+  task.onUpdate = () => told.push(task.status);
+  return { task, told, content: message.content as Picture };
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  askAddress.mockResolvedValue({ url: 'http://files/1' });
+  sendFile.mockResolvedValue({ data: { path: 'chat/1.jpg' } });
+});
+afterEach(() => {
+  vi.clearAllMocks();
+});
+
+const file = new Blob(['bytes']);
+
+it('sends the file to the address that it was given', async () => {
+  const { task, told, content } = taskFor({ file });
+  const done = task.start();
+  await vi.waitFor(() => expect(sendFile).toHaveBeenCalled());
+  transfer().onUploadProgress!({ loaded: 1, total: 4 } as never);
+  expect(task.progress()).toBe(0.25);
+  await done;
+
+  expect(askAddress.mock.lastCall![1]!.param).toEqual({ path: `/2/g 1/${task.getUUID()}.jpg`, type: 'chat' });
+  expect(task.getUUID()).toMatch(/^[0-9A-F]{32}$/);
+  const [address, form] = sendFile.mock.lastCall! as [string, FormData];
+  expect(address).toBe('http://files/1');
+  expect(await (form.get('file') as Blob).text()).toBe('bytes');
+  expect(transfer().headers).toBeUndefined();
+  expect(content.remoteUrl).toBe('chat/1.jpg');
+  expect(told.at(-1)).toBe(TaskStatus.success);
+});
+
+it.each([
+  ['no address', () => askAddress.mockResolvedValue({})],
+  ['a refused address', () => askAddress.mockRejectedValue({ msg: '拒绝', status: 400 })],
+  ['a failed transfer', () => sendFile.mockRejectedValue({ msg: '未知错误' })],
+  ['a reply without a path', () => sendFile.mockResolvedValue({ data: {} })],
+])('fails on %s', async (_, prepare) => {
+  prepare();
+  const { task, told, content } = taskFor({ file });
+  await task.start();
+  expect(told).toEqual([TaskStatus.fail]);
+  expect(content.remoteUrl).toBe('');
+});
+
+it.each([
+  ['chat/old.jpg', TaskStatus.success],
+  ['', TaskStatus.fail],
+])('without a file and with the path %j it asks nothing', async (remoteUrl, status) => {
+  const { task } = taskFor({ remoteUrl });
+  await task.start();
+  expect(task.status).toBe(status);
+  expect(askAddress).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['arrives', { url: 'http://files/1' }, undefined],
+  ['fails', undefined, { msg: '未知错误' }],
+])('cancelled before the address %s, it sends nothing', async (_, reply, failure) => {
+  let settle = () => {};
+  askAddress.mockReturnValue(
+    new Promise((resolve, reject) => {
+      settle = () => (reply ? resolve(reply) : reject(failure));
+    }),
+  );
+  const { task, told } = taskFor({ file });
+  const done = task.start();
+  task.cancel();
+  settle();
+  await done;
+  expect(sendFile).not.toHaveBeenCalled();
+  expect(told).toEqual([TaskStatus.cancel]);
+});
+
+it('cancelled during the transfer, it stops it and stays cancelled whatever comes back', async () => {
+  let finish = (_reply: unknown) => {};
+  sendFile.mockReturnValue(
+    new Promise((resolve) => {
+      finish = resolve;
+    }),
+  );
+  const { task, told, content } = taskFor({ file });
+  const done = task.start();
+  await vi.waitFor(() => expect(sendFile).toHaveBeenCalled());
+  task.cancel();
+  expect(transfer().signal!.aborted).toBe(true);
+  finish({ data: { path: 'chat/late.jpg' } });
+  await done;
+  expect(told).toEqual([TaskStatus.cancel]);
+  expect(content.remoteUrl).toBe('');
+});

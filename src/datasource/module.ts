@@ -1,0 +1,87 @@
+import { Convert } from '../base/Service/Convert';
+import { logFailure } from '../base/Service/Failure';
+import type { FeatureModule } from '../base/Service/Module';
+import { ZRApp } from '../base/Service/ZRApp';
+import { im } from '../im';
+import { Channel, type ChannelInfo, type Subscriber } from '../im/Channel';
+import type { Conversation, ConversationExtra } from '../im/Conversation';
+import type { Message } from '../im/Message';
+import { ChannelDataSource } from './ChannelDataSource';
+import { CommonDataSource } from './CommonDataSource';
+import { ConversationProvider } from './ConversationProvider';
+import { MediaUploadTask } from './MediaUploadTask';
+import { syncReminders } from './reminders';
+import { type Reply, sortedByRole, toChannelInfo, toSubscriber } from './replies';
+
+/** Gives the application and the connection client their data from the service. */
+export class DataSourceModule implements FeatureModule {
+  id(): string {
+    return 'DataSource';
+  }
+
+  init(): void {
+    console.log('【DataSourceModule】初始化');
+    ZRApp.conversationProvider = new ConversationProvider();
+    ZRApp.dataSource.channelDataSource = new ChannelDataSource();
+    ZRApp.dataSource.commonDataSource = new CommonDataSource();
+
+    Object.assign(im.provider, {
+      channelInfoCallback: fetchChannelInfo,
+      syncSubscribersCallback: syncSubscribers,
+      messageUploadTaskCallback: (message: Message) => new MediaUploadTask(message),
+      syncConversationsCallback: syncConversations,
+      syncConversationExtrasCallback: syncConversationExtras,
+      syncMessageExtraCallback: (channel: Channel, extraVersion: number, limit: number) =>
+        ZRApp.conversationProvider.syncMessageExtras(channel, extraVersion, limit),
+      syncRemindersCallback: syncReminders,
+      reminderDoneCallback: (ids: number[]) =>
+        ZRApp.apiClient.post('message/reminder/done', ids, { keepalive: true }),
+      messageReadedCallback: reportRead,
+    } satisfies typeof im.provider);
+  }
+}
+
+async function fetchChannelInfo(channel: Channel): Promise<ChannelInfo> {
+  const path = `channels/${encodeURIComponent(channel.channelID)}/${channel.channelType}`;
+  return toChannelInfo(channel, await ZRApp.apiClient.get<Reply>(path));
+}
+
+async function syncSubscribers(channel: Channel, version: number): Promise<Subscriber[]> {
+  const path = `groups/${encodeURIComponent(channel.channelID)}/membersync`;
+  const members = await ZRApp.apiClient.get<Reply[] | undefined>(path, { param: { version, limit: 10000 } });
+  return sortedByRole((members || []).map(toSubscriber));
+}
+
+/** The infos of all listed channels are cached before the list is given. */
+async function syncConversations(): Promise<Conversation[]> {
+  const reply = await ZRApp.apiClient.post<Record<string, Reply[] | undefined> | undefined>(
+    'conversation/sync',
+    { msg_count: 1 },
+  );
+  const conversations = (reply?.conversations ?? []).map(Convert.toConversation);
+  const infos = [
+    ...(reply?.users ?? []).map(Convert.userToChannelInfo),
+    ...(reply?.groups ?? []).map(Convert.groupToChannelInfo),
+  ];
+  for (const info of infos) im.channelManager.setChannleInfoForCache(info);
+  return conversations;
+}
+
+async function syncConversationExtras(version: number): Promise<ConversationExtra[]> {
+  const extras = await ZRApp.apiClient.post<Reply[] | undefined>('conversation/extra/sync', { version });
+  return (extras || []).map((extra) =>
+    Convert.toConversationExtra(new Channel(extra.channel_id, extra.channel_type), extra),
+  );
+}
+
+async function reportRead({ channelID, channelType }: Channel, messages: Message[]): Promise<void> {
+  try {
+    await ZRApp.apiClient.post('message/readed', {
+      channel_id: channelID,
+      channel_type: channelType,
+      message_ids: messages.map(({ messageID }) => messageID),
+    });
+  } catch (failure) {
+    logFailure('消息已读未读上报失败！', failure);
+  }
+}

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import type { InternalAxiosRequestConfig } from 'axios';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { APIClient, http } from '../base/Service/APIClient';
+import { im } from '../im';
+import { Channel } from '../im/Channel';
+import { Conversation, ConversationExtra } from '../im/Conversation';
+import { MessageText } from '../im/contents/MessageText';
+import { UnknownContent } from '../im/contents/UnknownContent';
+import { Message } from '../im/Message';
+import { ChannelDataSource } from './ChannelDataSource';
+import { CommonDataSource } from './CommonDataSource';
+import { ConversationProvider } from './ConversationProvider';
+import { DataSourceModule } from './module';
+
+/** What the next request is answered with; an error when it is a number. */
+let answer: unknown;
+const requests: string[] = [];
+
+async function adapter(config: InternalAxiosRequestConfig) {
+  requests.push(`${config.method} ${http.getUri(config)} ${config.data ?? ''}`.trim());
+  if (typeof answer === 'number') throw new Error('refused');
+  return { data: answer, status: 200, statusText: '', headers: {}, config };
+}
+
+const person = new Channel('u/1', 1);
+const group = new Channel('g1', 2);
+const visitor = new Channel('v1', 3);
+const conversations = new ConversationProvider();
+const channels = new ChannelDataSource();
+const common = new CommonDataSource();
+
+beforeEach(() => {
+  answer = undefined;
+  requests.length = 0;
+  APIClient.shared.config.apiURL = '/api/v1/';
+  http.defaults.adapter = adapter;
+  // Requests that outlive the page go out through `fetch`.
+  vi.stubGlobal('fetch', async (request: Request, options?: RequestInit) => {
+    requests.push(
+      `${request.method} ${new URL(request.url).pathname} ${await request.text()} ${options?.keepalive}`,
+    );
+    if (typeof answer === 'number') return new Response('{}', { status: answer });
+    return new Response(JSON.stringify(answer ?? {}));
+  });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+const conversation = Object.assign(new Conversation(group), { newestSeq: 41, lastMessage: new Message() });
+const favourite = (content: Message['content']) =>
+  Object.assign(new Message(), { messageID: '7', fromUID: 'u1', content });
+const extraOf = (extra: Partial<ConversationExtra>) => Object.assign(new ConversationExtra(), extra);
+
+it.each<[string, () => unknown, string[]]>([
+  ['deleting no message', () => conversations.deleteMessages([]), []],
+  [
+    'clearing after a failed last message',
+    () => conversations.clearConversationMessages(conversation),
+    ['post /api/v1/message/offset {"channel_id":"g1","channel_type":2,"message_seq":41}'],
+  ],
+  [
+    'a page without a limit',
+    () => conversations.syncMessages(group, { limit: 0, startMessageSeq: 9, endMessageSeq: 0 }),
+    [
+      'post /api/v1/message/channel/sync {"limit":15,"channel_id":"g1","channel_type":2,"start_message_seq":9,"end_message_seq":0}',
+    ],
+  ],
+  ['leaving a person', () => channels.exitChannel(person), []],
+  [
+    'a setting of a person',
+    () => channels.updateSetting({ mute: 1 }, person),
+    ['put /api/v1/users/u%2F1/setting {"mute":1}'],
+  ],
+  ['a setting of a visitor', () => channels.updateSetting({ mute: 1 }, visitor), []],
+  ['all favourites', () => common.getFavorites(), ['get /api/v1/favorites']],
+  [
+    'some favourites',
+    () => common.getFavorites({ kinds: ['image', 'file'], keyword: ' 海报 ', cursor: '', recent: true }),
+    ['get /api/v1/favorites?kinds=image,file&keyword=%E6%B5%B7%E6%8A%A5&recent=1'],
+  ],
+  [
+    'a favourite whose content has no encoder',
+    () =>
+      common.favorities(favourite(Object.assign(new UnknownContent(), { contentObj: { type: 77, a: 1 } }))),
+    [
+      'post /api/v1/favorites {"type":0,"unique_key":"7","author_name":"","author_uid":"u1","payload":{"type":77,"a":1}}',
+    ],
+  ],
+])('%s', async (_, operation, sent) => {
+  await operation();
+  expect(requests).toEqual(sent);
+});
+
+it('sends what must outlive the page with keepalive, but no draft that is too long for it', async () => {
+  await conversations.markConversationUnread(group, -3);
+  await channels.conversationExtraUpdate(extraOf({ channel: group, draft: '半句' }));
+  await channels.conversationExtraUpdate(extraOf({ channel: group, draft: '长'.repeat(30_000) }));
+  expect(requests[0]).toBe(
+    'PUT /api/v1/coversation/clearUnread {"channel_id":"g1","channel_type":2,"unread":0} true',
+  );
+  expect(requests[1]).toMatch(/^POST \/api\/v1\/conversations\/g1\/2\/extra .*"draft":"半句"} true$/);
+  expect(requests[2]).toMatch(/^post \/api\/v1\/conversations\/g1\/2\/extra /);
+});
+
+it('a refused unread count never rejects', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  answer = 500;
+  expect(await conversations.markConversationUnread(group, 1)).toMatchObject({
+    msg: '未知错误',
+    status: 500,
+  });
+});
+
+it.each([
+  ['https://cdn/a.png', 'https://cdn/a.png'],
+  ['http', '/api/v1/http'],
+  ['groups/1/avatar', '/api/v1/groups/1/avatar'],
+])('the address of %s is %s', (path, address) => {
+  expect(common.getImageURL(path)).toBe(address);
+});
+
+it('friends who are gone are not found', async () => {
+  answer = [
+    { uid: 'a', name: 'A', is_deleted: 1 },
+    { uid: 'b', name: 'B' },
+  ];
+  new DataSourceModule().init();
+  expect((await common.searchFriends()).map(({ title }) => title)).toEqual(['B']);
+});
+
+it('the synced conversations find the infos of their channels in the cache', async () => {
+  new DataSourceModule().init();
+  answer = {
+    conversations: [
+      { channel_id: 'g1', channel_type: 2, recents: [{ message_seq: 3, payload: { type: 1 } }] },
+    ],
+    groups: [{ group_no: 'g1', name: '运营群' }],
+  };
+  const [synced] = await im.provider.syncConversationsCallback!();
+  expect(synced.lastMessage?.content).toBeInstanceOf(MessageText);
+  expect(im.channelManager.getChannelInfo(group)?.title).toBe('运营群');
+
+  answer = null;
+  expect(await im.provider.syncConversationsCallback!()).toEqual([]);
+  expect(await im.provider.syncSubscribersCallback!(group, 0)).toEqual([]);
+});
+
+it('a read report that fails is left at that', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  new DataSourceModule().init();
+  answer = 500;
+  await expect(im.provider.messageReadedCallback!(group, [new Message()])).resolves.toBeUndefined();
+});
