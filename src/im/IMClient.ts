@@ -1,93 +1,74 @@
-import {
-  type ChannelManager,
-  type ChatManager,
-  type ConnectManager,
-  ConnectStatus,
-  type ConversationManager,
-  type IMClientAPI,
-  type IMConfig,
-  type IMProvider,
-  type ReceiptManager,
-  type ReminderManager,
-} from './api';
-import { Channel, type ChannelInfo, type Subscriber } from './Channel';
+import type { IMClientAPI, IMConfig, IMProvider } from './api';
+import { Channels } from './Channels';
+import { Chat } from './Chat';
+import { Connection } from './Connection';
 import { ContentRegistry } from './ContentRegistry';
+import { Conversations } from './Conversations';
+import { type Environment, pageEnvironment } from './Environment';
 import type { ContentMaker, MessageContent } from './MessageContent';
+import { Receipts } from './Receipts';
+import { Reminders } from './Reminders';
 import type { Payload } from './wire';
 
-const nothing = () => {};
-const notYet = (): never => {
-  throw new Error('The connection is still being built');
-};
-
+/** Puts the pieces of the connection client together. */
 export class IMClient implements IMClientAPI {
   readonly config: IMConfig = { uid: '', token: '', clientMsgDeviceId: '' };
   readonly provider: IMProvider = {};
+  readonly connectManager: Connection;
+  readonly chatManager: Chat;
+  readonly channelManager = new Channels(this.provider);
+  readonly conversationManager: Conversations;
+  readonly reminderManager: Reminders;
+  readonly receiptManager = new Receipts(this.provider);
   private readonly contents = new ContentRegistry(this.config);
-  private readonly infos = new Map<string, ChannelInfo>();
 
-  readonly connectManager: ConnectManager = {
-    status: ConnectStatus.Disconnect,
-    connect: nothing,
-    disconnect: nothing,
-    addConnectStatusListener: nothing,
-    removeConnectStatusListener: nothing,
-  };
-  readonly chatManager: ChatManager = {
-    send: notYet,
-    addMessageListener: nothing,
-    removeMessageListener: nothing,
-    addCMDListener: nothing,
-    removeCMDListener: nothing,
-    addMessageStatusListener: nothing,
-    removeMessageStatusListener: nothing,
-    syncMessageExtras: async () => [],
-  };
-  readonly channelManager: ChannelManager = {
-    getChannelInfo: (channel) => this.infos.get(channel.getChannelKey()),
-    fetchChannelInfo: async (channel) => this.provider.channelInfoCallback?.(channel) ?? notYet(),
-    needChannelInfo: nothing,
-    setChannleInfoForCache: (info) => {
-      this.infos.set(new Channel(info.channel.channelID, info.channel.channelType).getChannelKey(), info);
-    },
-    notifyListeners: nothing,
-    addListener: nothing,
-    removeListener: nothing,
-    getSubscribes: (): Subscriber[] => [],
-    getSubscribe: () => undefined,
-    setSubscribesForCache: nothing,
-    syncSubscribes: async () => {},
-    notifySubscriberChangeListeners: nothing,
-    addSubscriberChangeListener: nothing,
-    removeSubscriberChangeListener: nothing,
-  };
-  readonly conversationManager: ConversationManager = {
-    conversations: [],
-    findConversation: () => undefined,
-    getAllUnreadCount: () => 0,
-    sync: async () => [],
-    removeConversation: nothing,
-    notifyConversationListeners: nothing,
-    addConversationListener: nothing,
-    removeConversationListener: nothing,
-    getExtra: () => undefined,
-    setExtra: nothing,
-    syncExtra: async () => {},
-  };
-  readonly reminderManager: ReminderManager = { reminders: [], sync: async () => {}, done: async () => {} };
-  readonly receiptManager: ReceiptManager = { addReceiptMessages: nothing };
+  constructor(environment: Environment = pageEnvironment) {
+    this.reminderManager = new Reminders(this.provider, (channel, reminders) =>
+      this.conversationManager.attachReminders(channel, reminders),
+    );
+    this.conversationManager = new Conversations(
+      this.config,
+      this.provider,
+      (channel) => this.reminderManager.of(channel),
+      {
+        before: () => this.connectManager.caughtUp(),
+        after: () => {
+          this.conversationManager.syncExtra();
+          this.reminderManager.sync();
+        },
+      },
+    );
+    this.chatManager = new Chat(this.config, this.provider, this.contents, this.conversationManager, (text) =>
+      this.connectManager.sendText(text),
+    );
+    this.connectManager = new Connection(this.config, this.provider, environment, {
+      opened: (gap) => {
+        this.chatManager.sendAgain();
+        this.channelManager.members.catchUp(gap);
+        if (gap) this.conversationManager.sync();
+      },
+      acknowledged: (frame) => this.chatManager.answered(frame),
+      arrived: (message) => this.chatManager.arrived(message),
+    });
+  }
 
   registerMessageContent(contentType: number, maker: ContentMaker): void {
     this.contents.register(contentType, maker);
   }
+
   getMessageContent(contentType: number): MessageContent {
     return this.contents.make(contentType);
   }
+
   decodeContent(payload: unknown): MessageContent {
     return this.contents.decode(payload);
   }
+
   encodeContent(content: MessageContent): Payload {
     return this.contents.encode(content);
   }
-  registerSilentContentTypes(_contentTypes: number[]): void {}
+
+  registerSilentContentTypes(contentTypes: number[]): void {
+    this.conversationManager.addSilentTypes(contentTypes);
+  }
 }

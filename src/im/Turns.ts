@@ -1,0 +1,39 @@
+import { looseEnd } from './warn';
+
+const PATIENCE_MS = 30_000;
+
+/**
+ * Runs a sync once at a time, so that an older answer never overwrites a newer one. Calls during a run share
+ * the run that follows it: something may have changed after the service had put its answer together.
+ */
+export class Turns {
+  private running?: Promise<void>;
+  private next?: Promise<void>;
+
+  constructor(private readonly work: () => Promise<void>) {}
+
+  run(): Promise<void> {
+    if (!this.running) return this.start();
+    this.next ??= looseEnd(this.running.catch(() => {}).then(() => this.start()));
+    return this.next;
+  }
+
+  private start(): Promise<void> {
+    this.next = undefined;
+    const running = looseEnd(inTime(this.work()).finally(() => this.end()));
+    this.running = running;
+    return running;
+  }
+
+  private end(): void {
+    this.running = undefined;
+  }
+}
+
+/** A request that is never answered must not hold up all later ones. */
+function inTime(work: Promise<void>): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const limit = setTimeout(() => reject(new Error('No answer')), PATIENCE_MS);
+    work.then(resolve, reject).finally(() => clearTimeout(limit));
+  });
+}
