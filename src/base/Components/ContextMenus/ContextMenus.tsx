@@ -29,6 +29,9 @@ interface ContextMenusProps {
 }
 
 interface ContextMenusState {
+  /** Where it was opened; absent while it is closed. */
+  pointer?: { x: number; y: number };
+  /** Known once the menu is laid out, before it is seen. */
   place?: MenuPlace;
 }
 
@@ -39,7 +42,6 @@ export class ContextMenus
 {
   override state: ContextMenusState = {};
   private menu = createRef<HTMLDivElement>();
-  private pointer?: { x: number; y: number };
   private opener: Element | null = null;
 
   override componentDidMount() {
@@ -47,43 +49,31 @@ export class ContextMenus
   }
 
   override componentDidUpdate(_: ContextMenusProps, previous: ContextMenusState) {
-    if (!this.pointer) return;
-    // Owners often choose the entries in the same step in which they open the menu.
-    const place = this.measure();
-    if (place && (place.left !== this.state.place?.left || place.top !== this.state.place?.top)) {
-      this.setState({ place });
-    }
-    if (!previous.place) this.menu.current?.focus({ preventScroll: true });
+    const { pointer, place } = this.state;
+    const menu = this.menu.current;
+    if (!pointer || !menu) return;
+    // Measured at each drawing: owners often choose the entries in the step in which they open the menu.
+    const size = { width: menu.offsetWidth, height: menu.offsetHeight };
+    const wanted = placeMenu(pointer, size, { width: window.innerWidth, height: window.innerHeight });
+    if (wanted.left !== place?.left || wanted.top !== place.top) this.setState({ place: wanted });
+    else if (!previous.place) menu.focus({ preventScroll: true });
   }
 
   show(event: PointerPlace): void {
     event.preventDefault();
-    if (!this.menu.current) return;
-    if (!this.pointer) this.opener = document.activeElement;
-    this.pointer = { x: event.clientX, y: event.clientY };
-    this.setState({ place: this.measure() });
+    if (!this.isShow()) this.opener = document.activeElement;
+    this.setState({ pointer: { x: event.clientX, y: event.clientY } });
   }
 
   hide(): void {
-    if (!this.pointer) return;
-    this.pointer = undefined;
+    if (!this.isShow()) return;
     const hadFocus = this.menu.current?.contains(document.activeElement);
-    this.setState({ place: undefined });
+    this.setState({ pointer: undefined, place: undefined });
     if (hadFocus && this.opener instanceof HTMLElement) this.opener.focus({ preventScroll: true });
   }
 
   isShow(): boolean {
-    return !!this.pointer;
-  }
-
-  private measure(): MenuPlace | undefined {
-    const { menu, pointer } = { menu: this.menu.current, pointer: this.pointer };
-    if (!menu || !pointer) return undefined;
-    return placeMenu(
-      pointer,
-      { width: menu.offsetWidth, height: menu.offsetHeight },
-      { width: window.innerWidth, height: window.innerHeight },
-    );
+    return !!this.state.pointer;
   }
 
   private readonly choose = (entry: ContextMenusData) => {
@@ -109,29 +99,26 @@ export class ContextMenus
 
   override render() {
     const { menus, className } = this.props;
-    const { place } = this.state;
+    const { pointer, place } = this.state;
+    if (!pointer) return null;
     return createPortal(
       // In React's tree this lies inside the row that it belongs to, which must not get these clicks.
       // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: holds events back, offers none
       <div
-        className="zr-contextmenus-host"
         onClick={(event) => event.stopPropagation()}
         onContextMenu={(event) => {
           event.stopPropagation();
           event.preventDefault();
         }}
       >
-        {place ? (
-          // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard
-          <div className="zr-contextmenus-mask" onMouseDown={() => this.hide()} onClick={() => this.hide()} />
-        ) : null}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard */}
+        <div className="zr-contextmenus-mask" onMouseDown={() => this.hide()} onClick={() => this.hide()} />
         <div
           ref={this.menu}
           role="menu"
           tabIndex={-1}
-          aria-hidden={!place}
           className={`zr-contextmenus${place ? ' zr-contextmenus-open' : ''}${className ? ` ${className}` : ''}`}
-          style={place ? { left: place.left, top: place.top, transformOrigin: place.origin } : undefined}
+          style={place && { left: place.left, top: place.top, transformOrigin: place.origin }}
           onKeyDown={this.pressed}
         >
           {menus.map((entry) => (

@@ -24,6 +24,7 @@ export function InputEdit({ onChange, defaultValue = '', placeholder, maxCount, 
     <div className="zr-inputedit">
       <Input.TextArea
         autoFocus
+        onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
         allowClear
         autoSize={{ minRows: 2 }}
         placeholder="请设置备注"

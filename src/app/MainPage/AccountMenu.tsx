@@ -1,0 +1,97 @@
+import { type KeyboardEvent, useReducer, useRef } from 'react';
+import { Icon } from '../../base/Components/Look/Icon';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { AnchoredPopup } from './AnchoredPopup';
+import type { MainVM } from './MainVM';
+
+interface AccountMenuProps {
+  vm: MainVM;
+  collapsed: boolean;
+  visible: boolean;
+  onVisibleChange: (visible: boolean) => void;
+}
+
+/** Versions, notifications, settings and the way out. */
+export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: AccountMenuProps) {
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const notificationsOn = !ZRApp.shared.notificationIsClose;
+
+  const choose = (action: () => void) => () => {
+    onVisibleChange(false);
+    action();
+  };
+  const toggleNotifications = () => {
+    ZRApp.shared.notificationIsClose = notificationsOn;
+    redraw();
+  };
+
+  return (
+    <>
+      <button
+        ref={trigger}
+        type="button"
+        className="zr-main-sider-account-trigger"
+        aria-label="打开账号菜单"
+        aria-haspopup="menu"
+        aria-expanded={visible}
+        onClick={() => onVisibleChange(!visible)}
+      >
+        <Icon name="menu" size={20} />
+        {collapsed ? null : <span>菜单</span>}
+      </button>
+      {visible ? (
+        <AnchoredPopup
+          anchor={trigger}
+          role="menu"
+          label="账号菜单"
+          className="zr-main-sider-account-menu"
+          holdFocus
+          onDismiss={() => onVisibleChange(false)}
+          onKeyDown={moveFocus}
+        >
+          <button type="button" role="menuitem" onClick={choose(() => vm.checkVersion())}>
+            检查版本 v{ZRApp.config.appVersion}
+            {vm.hasNewVersion ? (
+              <span className="zr-main-sider-account-dot" role="status" aria-label="发现新版本" />
+            ) : null}
+          </button>
+          <button
+            type="button"
+            role="menuitemcheckbox"
+            aria-checked={notificationsOn}
+            onClick={choose(toggleNotifications)}
+          >
+            {notificationsOn ? '关闭桌面通知' : '打开桌面通知'}
+          </button>
+          <button
+            type="button"
+            role="menuitem"
+            onClick={choose(() => {
+              vm.settingSelected = true;
+            })}
+          >
+            设置
+          </button>
+          <button
+            type="button"
+            role="menuitem"
+            className="is-danger"
+            onClick={choose(() => ZRApp.shared.logout())}
+          >
+            退出登录
+          </button>
+        </AnchoredPopup>
+      ) : null}
+    </>
+  );
+}
+
+function moveFocus(event: KeyboardEvent<HTMLDivElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const entries = [...event.currentTarget.querySelectorAll('button')];
+  const at = entries.indexOf(document.activeElement as HTMLButtonElement);
+  entries[(at + step + entries.length) % entries.length]?.focus();
+}

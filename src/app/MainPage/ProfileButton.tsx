@@ -1,0 +1,70 @@
+import { useRef, useState } from 'react';
+import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { Channel } from '../../im/Channel';
+import { ChannelTypePerson } from '../../im/wire';
+import { mainPageViews } from '../slots';
+import { AnchoredPopup } from './AnchoredPopup';
+import type { MainVM } from './MainVM';
+
+interface ProfileButtonProps {
+  vm: MainVM;
+  onOpen: () => void;
+}
+
+/** The user's own face in the sidebar, with the profile card beside it. */
+export function ProfileButton({ vm, onOpen }: ProfileButtonProps) {
+  const button = useRef<HTMLButtonElement>(null);
+  const [editorOpen, setEditorOpen] = useState(false);
+  const { uid, name } = ZRApp.loginInfo;
+  const { MeInfo } = mainPageViews;
+
+  const close = () => {
+    setEditorOpen(false);
+    vm.showMeInfo = false;
+  };
+  const dismiss = () => {
+    // A picture that is being cropped is not lost to a stray click.
+    if (!editorOpen) close();
+  };
+  const press = () => {
+    if (vm.showMeInfo) {
+      dismiss();
+      return;
+    }
+    onOpen();
+    vm.openMeInfo();
+  };
+
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className="zr-main-sider-profile"
+        aria-label="查看个人资料"
+        aria-haspopup="dialog"
+        aria-expanded={vm.showMeInfo}
+        onClick={press}
+      >
+        <span className="zr-main-sider-profile-avatar">
+          <ZRAvatar channel={new Channel(uid, ChannelTypePerson)} />
+          {vm.hasNewVersion ? <span className="zr-main-sider-profile-badge" /> : null}
+        </span>
+        <span className="zr-main-sider-profile-name">{name || uid}</span>
+      </button>
+      {vm.showMeInfo && MeInfo ? (
+        <AnchoredPopup
+          anchor={button}
+          role="dialog"
+          label="个人资料"
+          className="zr-main-sider-profile-popup"
+          holdFocus={!editorOpen}
+          onDismiss={dismiss}
+        >
+          <MeInfo onClose={close} onAvatarEditorOpenChange={setEditorOpen} />
+        </AnchoredPopup>
+      ) : null}
+    </>
+  );
+}
