@@ -1,0 +1,32 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { app } from 'electron';
+import log from 'electron-log/main';
+import { desktopConfig } from '../core/confing.ts';
+import { Shell } from '../core/Shell.ts';
+import { ports } from './ports.ts';
+
+const developing = !app.isPackaged && process.env.NODE_ENV === 'development';
+const entry = developing
+  ? 'http://localhost:3000/'
+  : pathToFileURL(join(__dirname, '../build/index.html')).href;
+
+// Before the application is ready, since that opens the profile.
+app.setPath('userData', join(app.getPath('appData'), desktopConfig.userDataDirectoryName));
+// Windows shows notifications only for programs that it knows by this.
+app.setAppUserModelId(desktopConfig.appId);
+
+// Two processes can't share one profile, and a window put away in the tray looks like a program that has ended.
+if (app.requestSingleInstanceLock()) {
+  const shell = new Shell(ports, entry);
+  app.on('before-quit', () => shell.quitting.systemQuits());
+  app.on('will-quit', () => shell.quitting.release());
+  app.on('window-all-closed', () => shell.quitting.allWindowsClosed());
+  app.whenReady().then(() => {
+    shell.start();
+    app.on('activate', () => shell.activate());
+    app.on('second-instance', () => shell.activate());
+  }, log.error);
+} else {
+  app.quit();
+}
