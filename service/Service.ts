@@ -1,4 +1,5 @@
 import type { Clock } from './Clock.ts';
+import type { Files } from './files/Files.ts';
 import type { Chat } from './im/Chat.ts';
 import type { Events } from './im/Events.ts';
 import type { Sockets } from './im/Sockets.ts';
@@ -11,4 +12,7 @@ export interface Service {
   sockets: Sockets;
   events: Events;
   chat: Chat;
+  files: Files;
+  /** Stands in for sending an SMS. */
+  announceCode: (phone: string, code: string) => void;
 }

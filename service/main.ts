@@ -1,13 +1,19 @@
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
 import { Clock } from './Clock.ts';
+import { Files } from './files/Files.ts';
 import { servePageLive } from './http/livePage.ts';
 import { servePage, serveSettings } from './http/page.ts';
 import { channels } from './http/routes/channels.ts';
 import { common } from './http/routes/common.ts';
 import { conversations } from './http/routes/conversations.ts';
+import { favorites } from './http/routes/favorites.ts';
+import { files } from './http/routes/files.ts';
+import { groups } from './http/routes/groups.ts';
 import { login } from './http/routes/login.ts';
 import { messages } from './http/routes/messages.ts';
+import { stickers } from './http/routes/stickers.ts';
 import { users } from './http/routes/users.ts';
 import { createServer } from './http/server.ts';
 import { Chat } from './im/Chat.ts';
@@ -42,17 +48,36 @@ export interface RunningService {
   stop(): Promise<void>;
 }
 
-const families = [common, login, users, channels, conversations, messages];
+const families = [
+  common,
+  login,
+  users,
+  channels,
+  conversations,
+  messages,
+  groups,
+  files,
+  favorites,
+  stickers,
+];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
-  const { dataDir, port = 0, host = '127.0.0.1', password, page } = options;
+  const { dataDir, port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
   const clock = new Clock();
   const store = new Store(dataDir);
   const sockets = new Sockets(() => store.flush());
   const events = new Events(store, sockets, clock);
   const chat = new Chat(store, sockets, events, clock);
   sockets.handle(chat);
-  const service: Service = { clock, store, sockets, events, chat };
+  const service: Service = {
+    clock,
+    store,
+    sockets,
+    events,
+    chat,
+    files: new Files(join(dataDir, 'files')),
+    announceCode,
+  };
   if (store.isEmpty) {
     await seed(service, password);
     store.compact();

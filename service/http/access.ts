@@ -1,14 +1,17 @@
-import { ChannelTypePerson } from '../../src/im/wire.ts';
-import { channelKey } from '../store/channels.ts';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import { ChannelTypeCustomerService, channelKey } from '../store/channels.ts';
 import type { Group, Member } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import type { Fields } from './fields.ts';
 import { Refusal } from './Refusal.ts';
 
+const TYPES = [ChannelTypePerson, ChannelTypeGroup, ChannelTypeCustomerService];
+
 /** The key of a chat that `uid` may read and act in. */
 export function chatOf(store: Store, uid: string, id: string, type: number): string {
   const key = channelKey(uid, id, type);
-  const open = type === ChannelTypePerson ? !!store.users.get(id) : store.takesPart(uid, key);
+  if (!TYPES.includes(type)) throw new Refusal('找不到该聊天');
+  const open = type === ChannelTypeGroup ? store.takesPart(uid, key) : !!store.users.get(id);
   if (!open) throw new Refusal('你不在该聊天中');
   return key;
 }

@@ -1,7 +1,11 @@
+import multipart from '@fastify/multipart';
+import fastifyStatic from '@fastify/static';
 import Fastify, { type FastifyInstance } from 'fastify';
 import type { Service } from '../Service.ts';
 import { sessionOf } from '../store/sessions.ts';
 import { Refusal } from './Refusal.ts';
+import { LARGEST_FILE_MB } from './uploads.ts';
+import { serveWebPages } from './webPages.ts';
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -47,6 +51,11 @@ export function createServer(service: Service, families: Routes[]): FastifyInsta
 
   // A reply says that something is done: it must be on disk by then.
   app.addHook('onSend', async () => service.store.flush());
+
+  app.register(multipart, { limits: { fileSize: LARGEST_FILE_MB * 1024 * 1024, files: 1, fields: 10 } });
+  // Only for its `sendFile`, which also answers for parts of a film.
+  app.register(fastifyStatic, { root: service.files.folder, serve: false });
+  serveWebPages(app);
 
   app.register(
     async (api) => {

@@ -1,7 +1,7 @@
 import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
 import { channelID, channelKey, channelType, groupKey } from '../store/channels.ts';
-import type { Extra, Group, Side, StoredMessage } from '../store/records.ts';
+import type { Extra, Group, Reminder, Side, StoredMessage } from '../store/records.ts';
 
 /** Records as replies carry them. Flags are the numbers 0 and 1; ids of messages are texts. */
 
@@ -145,5 +145,15 @@ export function conversationExtraView(side: Side) {
     keep_offset_y: side.keep_offset_y ?? 0,
     draft: side.draft ?? '',
     version: side.extra_version ?? 0,
+  };
+}
+
+export function reminderView({ uid, channel, ...reminder }: Reminder) {
+  return {
+    ...reminder,
+    uid,
+    data: {},
+    channel_id: channelID(uid, channel),
+    channel_type: channelType(channel),
   };
 }

@@ -10,12 +10,12 @@ import {
   WIRE_VERSION,
 } from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
-import { channelKey, people } from '../store/channels.ts';
-import type { Audience, StoredMessage } from '../store/records.ts';
+import { ChannelTypeCustomerService, channelKey, groupOfChannel } from '../store/channels.ts';
+import type { StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { sessionOf } from '../store/sessions.ts';
 import { isServiceOnly } from './contentTypes.ts';
-import { type Events, SYSTEM_UID } from './Events.ts';
+import type { Events } from './Events.ts';
 import { messageID, newMessageNumber } from './numbers.ts';
 import type { Connection, FrameHandler, Sockets } from './Sockets.ts';
 
@@ -128,13 +128,6 @@ export class Chat implements FrameHandler {
   }
 
   private mayWrite(uid: string, id: string, type: number): number {
-    if (type === ChannelTypePerson) {
-      const peer = this.store.users.get(id);
-      if (!peer) return Reason.channelNotExist;
-      if (this.store.relation(id, uid)?.black || this.store.relation(uid, id)?.black)
-        return Reason.inBlacklist;
-      return Reason.success;
-    }
     if (type === ChannelTypeGroup) {
       const group = this.store.groups.get(id);
       if (!group || group.gone) return Reason.channelNotExist;
@@ -143,15 +136,22 @@ export class Chat implements FrameHandler {
       if (member.status !== 1) return Reason.inBlacklist;
       return group.forbidden && !member.role ? Reason.notAllowSend : Reason.success;
     }
-    if (!this.store.visitors.get(id)) return Reason.channelNotExist;
-    return this.store.takesPart(uid, `${type}:${id}`) ? Reason.success : Reason.subscriberNotExist;
+    const peer = this.store.users.get(id);
+    if (!peer || (type !== ChannelTypePerson && type !== ChannelTypeCustomerService)) {
+      return Reason.channelNotExist;
+    }
+    if (this.store.relation(id, uid)?.black || this.store.relation(uid, id)?.black) return Reason.inBlacklist;
+    // Strangers must ask for friendship first; accounts of the service and its visitors know no friends.
+    const me = this.store.users.get(uid);
+    const known = id === uid || peer.category || me?.category || this.store.relation(id, uid)?.friend;
+    return known ? Reason.success : Reason.notAllowSend;
   }
 
   /** Whoever a text mentions finds it again by a reminder. */
   private remind({ channel, from, id, seq, payload }: StoredMessage): void {
     const { mention } = payload;
-    if (!mention || !channel.startsWith(`${ChannelTypeGroup}:`)) return;
-    const groupNo = channel.slice(2);
+    const groupNo = groupOfChannel(channel);
+    if (!mention || groupNo === undefined) return;
     const uids = mention.all
       ? [...this.store.membersOf(groupNo)].map(({ uid }) => uid)
       : [...new Set(mention.uids)].filter((uid) => this.store.member(groupNo, uid));
@@ -171,14 +171,6 @@ export class Chat implements FrameHandler {
       this.store.reminders.put(String(id), { id, uid, ...about, is_locate: 1, done: 0, version: id });
     }
     this.events.command({ uids }, { channel: about.channel, cmd: 'syncReminders' });
-  }
-
-  /** Everybody who gets what happens in a chat. */
-  audience(channel: string): Audience {
-    if (channel.startsWith(`${ChannelTypeGroup}:`)) return { group: channel.slice(2) };
-    if (channel.startsWith(`${ChannelTypePerson}:`)) return { uids: people(channel) };
-    const visitor = this.store.visitors.get(channel.slice(channel.indexOf(':') + 1));
-    return { uids: visitor ? [visitor.uid, ...visitor.staff] : [SYSTEM_UID] };
   }
 }
 

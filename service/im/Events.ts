@@ -1,12 +1,6 @@
-import {
-  ChannelTypeGroup,
-  ChannelTypePerson,
-  ContentType,
-  type EventFrame,
-  type WireMessage,
-} from '../../src/im/wire.ts';
+import { ChannelTypePerson, ContentType, type EventFrame, type WireMessage } from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
-import { channelID, channelType, people } from '../store/channels.ts';
+import { channelID, channelType, groupOfChannel, people } from '../store/channels.ts';
 import type { Audience, EventRow, StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { newMessageNumber } from './numbers.ts';
@@ -42,6 +36,12 @@ export interface Command {
   param?: object;
 }
 
+/** Everybody who gets what happens in a chat. */
+export function audienceOf(channel: string): Audience {
+  const group = groupOfChannel(channel);
+  return group === undefined ? { uids: people(channel) } : { group };
+}
+
 /** Stands for all events that are no longer held. */
 const isDropMark = ({ to }: EventRow) => !to.group && !to.uids;
 
@@ -58,14 +58,8 @@ export class Events {
   }
 
   message(message: StoredMessage, sender?: Connection, more: string[] = []): void {
-    const type = channelType(message.channel);
-    const id = message.channel.slice(message.channel.indexOf(':') + 1);
-    const visitor =
-      type === ChannelTypeGroup || type === ChannelTypePerson ? undefined : this.store.visitors.get(id);
-    const to: Audience =
-      type === ChannelTypeGroup
-        ? { group: id, ...(more.length ? { uids: more } : {}) }
-        : { uids: visitor ? [visitor.uid, ...visitor.staff] : people(message.channel) };
+    const to = { ...audienceOf(message.channel) };
+    if (more.length) to.uids = [...(to.uids ?? []), ...more];
     this.keep({ n: this.store.next(), to, channel: message.channel, seq: message.seq }, sender);
   }
 

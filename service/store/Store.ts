@@ -1,14 +1,14 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
-import { channelType, groupKey, people } from './channels.ts';
+import { groupKey, groupOfChannel, people } from './channels.ts';
 import { Journal } from './Journal.ts';
 import type {
-  Device,
   EventRow,
   Extra,
+  Favorite,
   FriendApply,
   Group,
+  HallFavorite,
   Member,
   Relation,
   Reminder,
@@ -60,7 +60,6 @@ export class Store {
   readonly users: Table<User>;
   readonly visitors: Table<Visitor>;
   readonly sessions: Table<Session>;
-  readonly devices: Table<Device>;
   readonly groups: Table<Group>;
   readonly memberRows: Table<Member>;
   readonly relations: Table<Relation>;
@@ -70,6 +69,10 @@ export class Store {
   readonly sides: Table<Side>;
   readonly reminders: Table<Reminder>;
   readonly events: Table<EventRow>;
+  readonly favorites: Table<Favorite>;
+  readonly hallFavorites: Table<HallFavorite>;
+  /** Sticker categories that users have added: "uid|category". */
+  readonly stickers: Table<{ at: number }>;
   /** Read receipts: one row for a message and a reader. */
   readonly reads: Table<{ at: number }>;
 
@@ -84,7 +87,6 @@ export class Store {
     });
     this.visitors = this.table('visitors');
     this.sessions = this.table('sessions');
-    this.devices = this.table('devices');
     this.groups = this.table('groups');
     this.memberRows = this.table('members', (next, before) => {
       const { group_no, uid } = (next ?? before) as Member;
@@ -118,6 +120,9 @@ export class Store {
       index(this.remindersOfUser, uid, id, next);
     });
     this.events = this.table('events');
+    this.favorites = this.table('favorites');
+    this.hallFavorites = this.table('hallFavorites');
+    this.stickers = this.table('stickers');
     this.reads = this.table('reads');
 
     this.journal.load(([counter, changes]) => {
@@ -174,7 +179,7 @@ export class Store {
     if (!list) {
       list = [];
       this.messages.set(message.channel, list);
-      if (channelType(message.channel) === ChannelTypePerson) {
+      if (groupOfChannel(message.channel) === undefined) {
         for (const uid of people(message.channel)) {
           const peers = this.peersOfUser.get(uid) ?? new Set();
           this.peersOfUser.set(uid, peers.add(message.channel));
@@ -295,19 +300,11 @@ export class Store {
   *chatsOf(uid: string): Generator<string> {
     yield* this.peersOfUser.get(uid) ?? [];
     for (const groupNo of this.groupsOf(uid)) yield groupKey(groupNo);
-    for (const visitor of this.visitors.values()) {
-      if (visitor.uid === uid || visitor.staff.includes(uid)) yield `3:${visitor.uid}`;
-    }
   }
 
-  /** Everybody who takes part in a chat and gets its messages. */
   takesPart(uid: string, channel: string): boolean {
-    const type = channelType(channel);
-    if (type === ChannelTypePerson) return people(channel).includes(uid);
-    const id = channel.slice(channel.indexOf(':') + 1);
-    if (type === ChannelTypeGroup) return this.member(id, uid)?.status === 1;
-    const visitor = this.visitors.get(id);
-    return !!visitor && (visitor.uid === uid || visitor.staff.includes(uid));
+    const group = groupOfChannel(channel);
+    return group === undefined ? people(channel).includes(uid) : this.member(group, uid)?.status === 1;
   }
 }
 

@@ -1,13 +1,12 @@
-import { ChannelTypeGroup } from '../../src/im/wire.ts';
-import { channelType } from './channels.ts';
+import { groupOfChannel } from './channels.ts';
 import type { StoredMessage } from './records.ts';
 import type { Store } from './Store.ts';
 
 /** The last message that `uid` never gets to see: cleared history, or what was said before joining. */
 export function hiddenUpTo(store: Store, uid: string, channel: string): number {
   const offset = store.side(uid, channel).offset_seq ?? 0;
-  if (channelType(channel) !== ChannelTypeGroup) return offset;
-  const groupNo = channel.slice(2);
+  const groupNo = groupOfChannel(channel);
+  if (groupNo === undefined) return offset;
   if (store.groups.get(groupNo)?.allow_view_history_msg) return offset;
   return Math.max(offset, store.member(groupNo, uid)?.joined_seq ?? 0);
 }
@@ -30,9 +29,9 @@ export function newest(store: Store, uid: string, channel: string, count: number
 
 export function unreadCount(store: Store, uid: string, channel: string): number {
   const side = store.side(uid, channel);
-  const joined =
-    channelType(channel) === ChannelTypeGroup ? store.member(channel.slice(2), uid)?.joined_seq : 0;
-  const read = Math.max(side.read_seq ?? 0, joined ?? 0, hiddenUpTo(store, uid, channel));
+  const groupNo = groupOfChannel(channel);
+  const joined = (groupNo !== undefined && store.member(groupNo, uid)?.joined_seq) || 0;
+  const read = Math.max(side.read_seq ?? 0, joined, hiddenUpTo(store, uid, channel));
   const messages = store.messagesOf(channel);
   // An older count is void once the history that it spoke of was cleared.
   let count = read === side.read_seq ? (side.unread ?? 0) : 0;

@@ -20,10 +20,9 @@ export interface User {
   vercode: string;
 }
 
-/** What customer service knows of a visitor, whose chat (type 3) is shared with the staff named here. */
+/** What customer service knows of a visitor. */
 export interface Visitor {
   uid: string;
-  staff: string[];
   address: string;
   email: string;
   phone: string;
@@ -37,14 +36,6 @@ export interface Session {
   uid: string;
   device_id: string;
   at: number;
-}
-
-export interface Device {
-  id: string;
-  uid: string;
-  device_id: string;
-  device_name: string;
-  device_model: string;
 }
 
 export interface Group {
@@ -180,4 +171,24 @@ export interface EventRow {
   channel: string;
   seq?: number;
   command?: { id: string; no: string; from: string; at: number; cmd: string; param: object };
+}
+
+/** A kept message or content. */
+export interface Favorite {
+  uid: string;
+  key: string;
+  type: number;
+  kind: string;
+  payload: Record<string, unknown>;
+  author_uid: string;
+  author_name: string;
+  /** Milliseconds; 0 while never used. */
+  created_at: number;
+  used_at: number;
+}
+
+export interface HallFavorite {
+  uid: string;
+  group_no: string;
+  at: number;
 }

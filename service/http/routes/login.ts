@@ -1,25 +1,163 @@
+import { randomBytes } from 'node:crypto';
+import type { User } from '../../store/records.ts';
 import { openSession } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
-import { isPassword } from '../passwords.ts';
+import { hashPassword, isPassword } from '../passwords.ts';
+import { QrLogins } from '../QrLogins.ts';
 import { Refusal } from '../Refusal.ts';
+import { SmsCodes } from '../SmsCodes.ts';
 import type { Routes } from '../server.ts';
+import { Tries } from '../Tries.ts';
 
-export const login: Routes = (api, { store, sockets, clock }) => {
+const NO_ACCOUNT = '账号不存在';
+
+/** Everything that a page asks before somebody is logged in. Nothing here answers 401, which would reload the page. */
+export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
   const open = { config: { open: true } };
+  const codes = new SmsCodes(clock, announceCode);
+  const qrLogins = new QrLogins(clock);
+  const passwordTries = new Tries(clock, 10, 10 * 60_000);
+
+  const phoneOf = (fields: Fields) => {
+    const phone = fields.text('zone') + fields.text('phone');
+    if (!/^\d{6,20}$/.test(phone)) throw new Refusal('手机号不正确');
+    return phone;
+  };
+
+  /** The account whose password this is. */
+  async function authenticate(username: string, password: string): Promise<User> {
+    const user = store.userByPhone(username) ?? store.userByPhone(`0086${username}`);
+    if (!user) throw new Refusal(NO_ACCOUNT);
+    passwordTries.count(user.uid);
+    if (!(await isPassword(password, user.password))) throw new Refusal('密码不正确');
+    passwordTries.clear(user.uid);
+    return user;
+  }
+
+  function logIn({ uid, name, short_no, sex, chat_pwd }: User, deviceID: string) {
+    const { token, key } = openSession(store, uid, deviceID, clock.seconds());
+    sockets.kick(uid, key);
+    return { app_id: 'corvale', uid, short_no, token, name, sex, chat_pwd };
+  }
 
   api.post('/user/login', open, async ({ body }) => {
     const fields = new Fields(body);
-    const user = store.userByPhone(fields.text('username'));
-    if (!user) throw new Refusal('账号不存在');
-    if (!(await isPassword(fields.text('password'), user.password))) throw new Refusal('密码不正确');
-    const { token, key } = openSession(
-      store,
-      user.uid,
-      fields.inner('device').text('device_id', ''),
-      clock.seconds(),
-    );
-    sockets.kick(user.uid, key);
-    const { uid, name, short_no, sex, chat_pwd } = user;
-    return { app_id: 'corvale', uid, short_no, token, name, sex, chat_pwd };
+    const deviceID = fields.inner('device').text('device_id', '');
+    if (fields.text('login_type', '') !== 'sms') {
+      return logIn(await authenticate(fields.text('username'), fields.text('password')), deviceID);
+    }
+    const phone = phoneOf(fields);
+    codes.check(phone, 'login', fields.text('code'));
+    const user = store.userByPhone(phone);
+    if (!user) throw new Refusal(NO_ACCOUNT);
+    codes.use(phone, 'login');
+    return logIn(user, deviceID);
+  });
+
+  api.post('/user/register', open, async ({ body }) => {
+    const fields = new Fields(body);
+    const phone = phoneOf(fields);
+    const password = newPassword(fields.text('password'));
+    codes.check(phone, 'login', fields.text('code'));
+    const hash = await hashPassword(password);
+    if (store.userByPhone(phone)) throw new Refusal('该手机号已注册，请直接登录');
+    codes.use(phone, 'login');
+    const uid = `u_${randomBytes(8).toString('hex')}`;
+    const user = store.users.put(uid, {
+      uid,
+      name: fields.text('name', '', 40).trim() || `用户${phone.slice(-4)}`,
+      phone,
+      short_no: String(700_000 + store.next()),
+      sex: 1,
+      password: hash,
+      chat_pwd: '',
+      category: '',
+      avatar: '',
+      last_offline: 0,
+      vercode: randomBytes(12).toString('hex'),
+    });
+    return logIn(user, fields.inner('device').text('device_id', ''));
+  });
+
+  // A code for a number without an account is sent all the same: it serves for registering.
+  api.post('/user/sms/logincode', open, async ({ body }) => {
+    const phone = phoneOf(new Fields(body));
+    codes.issue(phone, 'login');
+    return { exist: store.userByPhone(phone) ? 1 : 0 };
+  });
+
+  api.post('/user/sms/registercode', open, async ({ body }) => {
+    const phone = phoneOf(new Fields(body));
+    if (store.userByPhone(phone)) return { exist: 1 };
+    codes.issue(phone, 'login');
+    return { exist: 0 };
+  });
+
+  api.post('/user/sms/forgetpwd', open, async ({ body }) => {
+    const phone = phoneOf(new Fields(body));
+    if (!store.userByPhone(phone)) throw new Refusal('该手机号未注册');
+    codes.issue(phone, 'reset');
+    return {};
+  });
+
+  api.post('/user/pwdforget', open, async ({ body }) => {
+    const fields = new Fields(body);
+    const phone = phoneOf(fields);
+    const password = newPassword(fields.text('pwd'));
+    codes.check(phone, 'reset', fields.text('code'));
+    const user = store.userByPhone(phone);
+    if (!user) throw new Refusal(NO_ACCOUNT);
+    codes.use(phone, 'reset');
+    store.users.patch(user.uid, { password: await hashPassword(password) });
+    passwordTries.clear(user.uid);
+    return {};
+  });
+
+  api.get('/user/loginuuid', open, async ({ query, protocol, host }) => {
+    const { uuid, scan } = qrLogins.open(new Fields(query).text('device_id', ''));
+    return { uuid, qrcode: `${protocol}://${host}/api/web/login.html?code=${scan}` };
+  });
+
+  api.get('/user/loginstatus', open, async ({ query }) => {
+    const found = qrLogins.find('uuid', new Fields(query).text('uuid', ''));
+    if (!found) return { status: 'expired', uid: '', auth_code: '' };
+    return { status: found.status, uid: found.uid, auth_code: found.authCode };
+  });
+
+  api.post<{ Params: { code: string } }>('/user/login_authcode/:code', open, async ({ params }) => {
+    const found = qrLogins.find('authCode', params.code);
+    const user = found && store.users.get(found.uid);
+    if (!user) throw new Refusal('扫码授权已失效，请刷新二维码');
+    qrLogins.close(found);
+    return logIn(user, found.deviceID);
+  });
+
+  // Asked by the page behind the QR code: first who is there, then whether they agree.
+  api.post('/user/qrlogin/scan', open, async ({ body }) => {
+    const fields = new Fields(body);
+    const user = await authenticate(fields.text('username'), fields.text('password'));
+    const found = qrLogins.find('scan', fields.text('code'));
+    if (found?.status !== 'waitScan') throw new Refusal('二维码已失效，请在电脑上刷新');
+    qrLogins.scanned(found, user.uid);
+    return { name: user.name, ticket: found.ticket };
+  });
+
+  api.post('/user/qrlogin/confirm', open, async ({ body }) => {
+    const fields = new Fields(body);
+    const found = qrLogins.find('scan', fields.text('code'));
+    if (found?.status !== 'scanned' || found.ticket !== fields.text('ticket')) {
+      throw new Refusal('二维码已失效，请在电脑上刷新');
+    }
+    if (fields.flag('agree')) qrLogins.confirm(found);
+    else qrLogins.close(found);
+    return {};
   });
 };
+
+function newPassword(password: string): string {
+  const kinds = [/[a-z]/i, /\d/, /[!-/:-@[-`{-~]/].filter((kind) => kind.test(password)).length;
+  if (!/^[!-~]{8,14}$/.test(password) || kinds < 2) {
+    throw new Refusal('密码需为 8～14 位，且字母、数字、标点符号至少包含 2 种，不允许空格或中文');
+  }
+  return password;
+}

@@ -1,12 +1,56 @@
+import { createHash } from 'node:crypto';
+import { ChannelTypePerson } from '../../../src/im/wire.ts';
 import { SOCKET_PATH } from '../../im/Sockets.ts';
+import { groupVercode } from '../../people.ts';
+import { chatOf } from '../access.ts';
+import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
+import { sideFields } from '../settings.ts';
+import { personView } from '../views.ts';
 
-export const users: Routes = (api) => {
-  api.get<{ Params: { uid: string } }>('/users/:uid/im', async (request) => {
+type WithUID = { Params: { uid: string } };
+
+export const users: Routes = (api, service) => {
+  const { store, events } = service;
+
+  api.get<WithUID>('/users/:uid/im', async (request) => {
     if (request.params.uid !== request.uid) throw new Refusal('只能连接自己的账号');
     const secure = request.protocol === 'https';
     const address = `${secure ? 'wss' : 'ws'}://${request.host}${SOCKET_PATH}`;
     return secure ? { ws_addr: '', wss_addr: address } : { ws_addr: address, wss_addr: '' };
+  });
+
+  /** The profile. Opened from a group it brings the code for a friend request, if that group allows them. */
+  api.get<WithUID>('/users/:uid', async ({ uid, params, query }) => {
+    const view = personView(service, uid, params.uid);
+    if (!view) throw new Refusal('用户不存在');
+    const groupNo = new Fields(query).text('group_no', '');
+    const together = store.member(groupNo, uid) && store.member(groupNo, params.uid);
+    const stranger = params.uid !== uid && !view.follow;
+    return { ...view, vercode: together && stranger ? groupVercode(store, params.uid, groupNo) : '' };
+  });
+
+  api.put<WithUID>('/users/:uid/setting', async ({ uid, params, body }) => {
+    const channel = chatOf(store, uid, params.uid, ChannelTypePerson);
+    store.changeSide(uid, channel, sideFields(new Fields(body)));
+    events.command({ uids: [uid] }, { channel, cmd: 'channelUpdate' });
+    return {};
+  });
+
+  /** The service's own short id of a device, which the connection names in its messages. */
+  api.get<{ Params: { id: string } }>('/user/devices/:id', async ({ uid, params }) => ({
+    id: createHash('sha256').update(`${uid} ${params.id}`).digest('hex').slice(0, 16),
+  }));
+
+  api.get('/user/reddot/friendApply', async ({ uid }) => ({
+    count: [...store.appliesFor(uid)].filter(({ unread }) => unread).length,
+  }));
+
+  api.delete('/user/reddot/friendApply', async ({ uid }) => {
+    for (const { from, to, unread } of store.appliesFor(uid)) {
+      if (unread) store.applies.patch(`${to}|${from}`, { unread: 0 });
+    }
+    return {};
   });
 };

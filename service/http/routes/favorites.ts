@@ -1,0 +1,136 @@
+import type { Favorite } from '../../store/records.ts';
+import { groupOf } from '../access.ts';
+import { Fields } from '../fields.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Routes } from '../server.ts';
+
+type WithKey = { Params: { key: string } };
+type WithNo = { Params: { no: string } };
+
+/** What users keep: messages, and the hall groups that they act on together. */
+export const favorites: Routes = (api, { store, clock }) => {
+  const mine = (uid: string) => [...store.favorites.values()].filter((one) => one.uid === uid);
+  const rowOf = (uid: string, key: string) => {
+    const row = `${uid}|${key}`;
+    if (!store.favorites.get(row)) throw new Refusal('收藏不存在');
+    return row;
+  };
+
+  api.get('/favorites', async ({ uid, query }) => {
+    const fields = new Fields(query);
+    const kinds = fields.text('kinds', '').split(',').filter(Boolean);
+    const keyword = fields.text('keyword', '').trim().toLowerCase();
+    const limit = Math.min(Math.max(1, fields.int('limit', 50)), 200);
+    const start = Math.max(0, fields.int('cursor', 0));
+    const recent = fields.int('recent', 0) === 1;
+    const time = (one: Favorite) => (recent ? one.used_at : one.created_at);
+    const found = mine(uid)
+      .filter((one) => time(one) && (!kinds.length || kinds.includes(one.kind)))
+      .filter((one) => !keyword || searchText(one).includes(keyword))
+      .sort((a, b) => time(b) - time(a));
+    const next = start + limit;
+    const more = found.length > next;
+    return {
+      items: found.slice(start, next).map(view),
+      next_cursor: more ? String(next) : '',
+      has_more: more,
+    };
+  });
+
+  api.get('/favorite/my', async ({ uid }) =>
+    mine(uid)
+      .sort((a, b) => b.created_at - a.created_at)
+      .map(view),
+  );
+
+  api.post('/favorites', async ({ uid, body }) => {
+    const fields = new Fields(body);
+    const payload = fields.any('payload');
+    const key = fields.text('unique_key', undefined, 64);
+    const type = fields.int('type');
+    if (typeof payload !== 'object' || payload === null) throw new Refusal('这条消息不能收藏');
+    const favorite: Favorite = {
+      uid,
+      key,
+      type,
+      kind: kindOf(type, payload as Record<string, unknown>),
+      payload: payload as Record<string, unknown>,
+      author_uid: fields.text('author_uid', ''),
+      author_name: fields.text('author_name', ''),
+      created_at: clock.now(),
+      used_at: 0,
+    };
+    return view(store.favorites.put(`${uid}|${key}`, favorite));
+  });
+
+  api.post<WithKey>('/favorites/:key/use', async ({ uid, params }) => {
+    store.favorites.patch(rowOf(uid, params.key), { used_at: clock.now() });
+    return {};
+  });
+
+  api.delete<WithKey>('/favorites/:key', async ({ uid, params }) => {
+    store.favorites.delete(rowOf(uid, params.key));
+    return {};
+  });
+
+  const hallView = (groupNo: string, at: number) => ({
+    group_no: groupNo,
+    name: store.groups.get(groupNo)?.name ?? '',
+    avatar: `groups/${encodeURIComponent(groupNo)}/avatar`,
+    favorited_at: new Date(at).toISOString(),
+  });
+
+  api.get('/hall/favorite-groups', async ({ uid }) => ({
+    items: [...store.hallFavorites.values()]
+      .filter((one) => one.uid === uid && store.member(one.group_no, uid))
+      .sort((a, b) => b.at - a.at)
+      .map((one) => hallView(one.group_no, one.at)),
+  }));
+
+  api.put<WithNo>('/hall/favorite-groups/:no', async ({ uid, params }) => {
+    groupOf(store, uid, params.no);
+    const at = clock.now();
+    store.hallFavorites.put(`${uid}|${params.no}`, { uid, group_no: params.no, at });
+    return hallView(params.no, at);
+  });
+
+  api.delete<WithNo>('/hall/favorite-groups/:no', async ({ uid, params }) => {
+    store.hallFavorites.delete(`${uid}|${params.no}`);
+    return {};
+  });
+};
+
+const KINDS: Record<number, string> = {
+  1: 'text',
+  2: 'image',
+  4: 'voice',
+  5: 'video',
+  8: 'file',
+  11: 'history',
+};
+const LINK =
+  /^(?:(?:https?:\/\/|www\.)\S+|(?:[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?\.)+[a-z]{2,63}(?:[/?#]\S*)?)$/i;
+
+function kindOf(type: number, { content }: Record<string, unknown>): string {
+  if (type === 1 && typeof content === 'string' && LINK.test(content.trim())) return 'link';
+  return KINDS[type] ?? 'other';
+}
+
+function searchText({ payload, author_name }: Favorite): string {
+  const { content = '', title = '', name = '' } = payload;
+  return `${content}\n${title}\n${name}\n${author_name}`.toLowerCase();
+}
+
+function view({ key, type, kind, payload, author_uid, author_name, created_at, used_at }: Favorite) {
+  return {
+    unique_key: key,
+    no: key,
+    type,
+    kind,
+    payload,
+    author_uid,
+    author_name,
+    created_at: new Date(created_at).toISOString(),
+    last_used_at: used_at ? new Date(used_at).toISOString() : '',
+  };
+}

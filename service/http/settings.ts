@@ -1,0 +1,23 @@
+import type { Group, Side } from '../store/records.ts';
+import type { Fields } from './fields.ts';
+import { Refusal } from './Refusal.ts';
+
+const FLAGS = ['mute', 'top', 'save', 'receipt', 'chat_pwd_on'] as const;
+const GROUP_FLAGS = ['invite', 'forbidden', 'forbidden_add_friend', 'allow_view_history_msg'] as const;
+const LONGEST_REMARK = 100;
+
+/** The switches of one user's side of a chat. */
+export function sideFields(fields: Fields): Partial<Side> {
+  const side: Partial<Side> = {};
+  for (const name of FLAGS) if (fields.has(name)) side[name] = fields.flag(name);
+  if (fields.has('remark')) side.remark = fields.text('remark', '', LONGEST_REMARK);
+  if (!Object.keys(side).length) throw new Refusal('没有可以保存的设置');
+  return side;
+}
+
+/** The switches that hold for a whole group; empty when the request names none. */
+export function groupFields(fields: Fields): Partial<Group> {
+  const group: Partial<Group> = {};
+  for (const name of GROUP_FLAGS) if (fields.has(name)) group[name] = fields.flag(name);
+  return group;
+}

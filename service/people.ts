@@ -1,0 +1,24 @@
+import { createHmac } from 'node:crypto';
+import type { Store } from './store/Store.ts';
+
+/**
+ * The code that a friend request must carry. Each user has one for whoever found them by number, QR code or
+ * card; a group's members get another that is good only while that group lets its members make friends.
+ */
+export function groupVercode(store: Store, uid: string, groupNo: string): string {
+  const user = store.users.get(uid);
+  if (!user?.vercode || store.groups.get(groupNo)?.forbidden_add_friend) return '';
+  return `${groupNo}~${createHmac('sha256', user.vercode).update(groupNo).digest('hex').slice(0, 24)}`;
+}
+
+/** How `uid` came by the code; nothing when it isn't one of `other`'s or no longer good. */
+export function sourceOfVercode(store: Store, uid: string, other: string, code: string): string | undefined {
+  const user = store.users.get(other);
+  if (!user?.vercode || !code) return undefined;
+  if (code === user.vercode) return '通过账号或名片添加';
+  const groupNo = code.slice(0, Math.max(0, code.lastIndexOf('~')));
+  const group = store.groups.get(groupNo);
+  const together = store.member(groupNo, uid)?.status === 1 && store.member(groupNo, other);
+  if (!group || !together || groupVercode(store, other, groupNo) !== code) return undefined;
+  return `来自群聊“${group.name}”`;
+}
