@@ -1,15 +1,15 @@
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
 import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
-import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
 import { DataSourceModule } from '../datasource/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
 import { MainPage } from './MainPage/MainPage';
 import { askForNotifications } from './notificationWish';
+import { startUp } from './startUp';
 
-/** Everything, in the order in which it starts. */
-export const modules: (new () => FeatureModule)[] = [DataSourceModule];
+/** Every feature, in the order in which they start. */
+const modules = [DataSourceModule];
 
 const takeHost = (host: GlobalModalHost) => {
   ZRApp.shared.baseContext = host;
@@ -21,8 +21,10 @@ const main = () => (
   </ZRBase>
 );
 
-export function root() {
-  registerCoreMenus();
-  askForNotifications();
-  return <AppRoot main={main} />;
+export function start(): void {
+  startUp(modules, () => {
+    registerCoreMenus();
+    askForNotifications();
+    return <AppRoot main={main} />;
+  });
 }

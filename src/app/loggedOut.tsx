@@ -1,10 +1,10 @@
-import type { FeatureModule } from '../base/Service/Module';
 import { DataSourceModule } from '../datasource/module';
 import { AppRoot } from './AppRoot';
+import { startUp } from './startUp';
 
 /** Only what a login needs: the login page must be there at once, and a login loads the page again. */
-export const modules: (new () => FeatureModule)[] = [DataSourceModule];
+const modules = [DataSourceModule];
 
-export function root() {
-  return <AppRoot />;
+export function start(): void {
+  startUp(modules, () => <AppRoot />);
 }

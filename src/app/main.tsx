@@ -1,27 +1,9 @@
-import { createRoot } from 'react-dom/client';
-import {
-  applyAppearanceMode,
-  applyFontScale,
-  followSystemAppearance,
-  readAppearanceMode,
-  readFontScaleStep,
-} from '../base/Components/Look/appearance';
-import { KitProvider } from '../base/Components/Look/KitProvider';
-import { poweredByShell } from '../base/Service/shellBridge';
-import { ZRApp } from '../base/Service/ZRApp';
-import { pageSettings } from '../base/Utils/pageSettings';
+import '../base/Components/Look/tokens.css';
+import '../base/Components/Look/page.css';
+import { LoginInfo } from '../base/Service/LoginInfo';
 
-ZRApp.apiClient.config.apiURL = (poweredByShell() && pageSettings.serviceURL) || '/api/v1/';
-ZRApp.apiClient.config.tokenCallback = () => ZRApp.loginInfo.token;
-ZRApp.config.appVersion = '1.0.8';
-ZRApp.loginInfo.load();
-
-const { modules, root } = await (ZRApp.loginInfo.isLogined() ? import('./loggedIn') : import('./loggedOut'));
-for (const Module of modules) ZRApp.shared.registerModule(new Module());
-
-ZRApp.shared.startup();
-applyFontScale(readFontScaleStep());
-applyAppearanceMode(readAppearanceMode());
-followSystemAppearance();
-
-createRoot(document.getElementById('root')!).render(<KitProvider>{root()}</KitProvider>);
+// Small on purpose: the stored login decides what is loaded, so it is read before anything else arrives.
+const login = new LoginInfo();
+login.load();
+const { start } = await (login.isLogined() ? import('./loggedIn') : import('./loggedOut'));
+start();

@@ -53,7 +53,7 @@ export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: Account
           <button type="button" role="menuitem" onClick={choose(() => vm.checkVersion())}>
             检查版本 v{ZRApp.config.appVersion}
             {vm.hasNewVersion ? (
-              <span className="zr-main-sider-account-dot" role="status" aria-label="发现新版本" />
+              <span className="zr-main-sider-account-dot" role="img" aria-label="发现新版本" />
             ) : null}
           </button>
           <button

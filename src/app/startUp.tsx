@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+import {
+  applyAppearanceMode,
+  applyFontScale,
+  followSystemAppearance,
+  readAppearanceMode,
+  readFontScaleStep,
+} from '../base/Components/Look/appearance';
+import { KitProvider } from '../base/Components/Look/KitProvider';
+import type { FeatureModule } from '../base/Service/Module';
+import { poweredByShell } from '../base/Service/shellBridge';
+import { ZRApp } from '../base/Service/ZRApp';
+import { pageSettings } from '../base/Utils/pageSettings';
+
+/** Starts the application with these modules, each before the next one is made, and draws the root. */
+export function startUp(modules: (new () => FeatureModule)[], root: () => ReactNode): void {
+  ZRApp.apiClient.config.apiURL = (poweredByShell() && pageSettings.serviceURL) || '/api/v1/';
+  ZRApp.apiClient.config.tokenCallback = () => ZRApp.loginInfo.token;
+  ZRApp.config.appVersion = '1.0.8';
+  ZRApp.loginInfo.load();
+  for (const Module of modules) ZRApp.shared.registerModule(new Module());
+
+  ZRApp.shared.startup();
+  applyFontScale(readFontScaleStep());
+  applyAppearanceMode(readAppearanceMode());
+  followSystemAppearance();
+  createRoot(document.getElementById('root')!).render(<KitProvider>{root()}</KitProvider>);
+}
