@@ -11,7 +11,10 @@ const steps: [name: string, command: string][] = [
   ['browser tests', 'npx playwright test'],
 ];
 if (existsSync('desktop/package.json')) {
-  steps.splice(1, 0, ['types of the desktop shell', 'npm --prefix desktop install && npm --prefix desktop run types']);
+  steps.splice(1, 0, [
+    'types of the desktop shell',
+    'npm --prefix desktop install && npm --prefix desktop run types',
+  ]);
 }
 
 const chromium = ensureChromium();

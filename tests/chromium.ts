@@ -39,7 +39,10 @@ export function ensureChromium(): string {
   if (found) return found;
   if (process.getuid?.() === 0 && runnable('/usr/bin/apt-get')) {
     console.log('No Chrome or Chromium found: installing Chromium and a Chinese font.');
-    spawnSync('apt-get update && apt-get install -y chromium fonts-noto-cjk', { shell: true, stdio: 'inherit' });
+    spawnSync('apt-get update && apt-get install -y chromium fonts-noto-cjk', {
+      shell: true,
+      stdio: 'inherit',
+    });
     const installed = findChromium();
     if (installed) return installed;
   }
