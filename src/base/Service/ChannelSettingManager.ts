@@ -1,0 +1,52 @@
+import type { Channel } from '../../im/Channel';
+import { toast } from '../Components/Look/toast';
+import { failureMessage } from './Failure';
+import { ZRApp } from './ZRApp';
+
+/**
+ * Writes a chat's settings to the service. The promises never reject: a failure has been shown to the user
+ * by then, and the caller ends its spinner and draws the unchanged state.
+ */
+export class ChannelSettingManager {
+  static readonly shared = new ChannelSettingManager();
+
+  mute(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ mute: flag(on) }, channel);
+  }
+  top(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ top: flag(on) }, channel);
+  }
+  saveToContacts(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ save: flag(on) }, channel);
+  }
+  /** Members need a manager's approval to invite others. */
+  invite(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ invite: flag(on) }, channel);
+  }
+  remark(text: string, channel: Channel): Promise<void> {
+    return this.write({ remark: text }, channel);
+  }
+  chatPwdOn(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ chat_pwd_on: flag(on) }, channel);
+  }
+  receipt(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ receipt: flag(on) }, channel);
+  }
+  /** Only owner and managers may speak. */
+  forbidden(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ forbidden: flag(on) }, channel);
+  }
+  forbiddenAddFriend(on: boolean, channel: Channel): Promise<void> {
+    return this.write({ forbidden_add_friend: flag(on) }, channel);
+  }
+
+  private async write(fields: Record<string, unknown>, channel: Channel): Promise<void> {
+    try {
+      await ZRApp.dataSource.channelDataSource.updateSetting(fields, channel);
+    } catch (failure) {
+      toast.error(failureMessage(failure));
+    }
+  }
+}
+
+const flag = (on: boolean) => (on ? 1 : 0);

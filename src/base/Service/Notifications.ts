@@ -1,0 +1,70 @@
+import { im } from '../../im';
+import { Channel } from '../../im/Channel';
+import { isSystemContentType } from '../../im/contents/SystemContent';
+import type { Message } from '../../im/Message';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { formatConversationDigest } from '../Utils/conversationDigest';
+import { ZRApp } from './ZRApp';
+
+const SHOWN_MS = 5000;
+
+/** Desktop notifications of new messages, one at a time. */
+export class Notifications {
+  private shown?: Notification;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  /** Whether the message may call for the user's attention at all, by sound or notification. */
+  allowNotify({ contentType, fromUID }: Message): boolean {
+    return (
+      !ZRApp.shared.notificationIsClose &&
+      !isSystemContentType(contentType) &&
+      fromUID !== ZRApp.loginInfo.uid
+    );
+  }
+
+  /** Who wrote, in a group, and what. */
+  textOf({ channel, content, fromUID }: Message): string {
+    const inGroup = channel.channelType === ChannelTypeGroup;
+    return formatConversationDigest(
+      content,
+      inGroup ? displayName(new Channel(fromUID, ChannelTypePerson)) : '',
+    );
+  }
+
+  /** Shows the text in place of the notification before it, unless the chat or the message asks for silence. */
+  send({ channel, header }: Message, text: string): void {
+    const isMuted = im.channelManager.getChannelInfo(channel)?.mute;
+    if (isMuted || !header.reddot || header.noPersist || !text || !isPermitted()) return;
+
+    this.close();
+    const notification = new Notification(displayName(channel) || '通知', {
+      body: text,
+      icon: ZRApp.shared.avatarChannel(channel),
+      lang: 'zh-CN',
+      tag: 'message',
+    });
+    notification.onshow = () => console.log('显示通知');
+    notification.onclose = () => console.log('通知关闭');
+    notification.onclick = () => {
+      notification.close();
+      window.focus();
+      ZRApp.endpoints.showConversation(channel);
+    };
+    this.shown = notification;
+    this.timer = setTimeout(() => this.close(), SHOWN_MS);
+  }
+
+  private close(): void {
+    clearTimeout(this.timer);
+    this.shown?.close();
+    this.shown = undefined;
+  }
+}
+
+function isPermitted(): boolean {
+  return 'Notification' in window && Notification.permission === 'granted';
+}
+
+function displayName(channel: Channel): string {
+  return im.channelManager.getChannelInfo(channel)?.orgData.displayName ?? '';
+}

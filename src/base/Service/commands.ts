@@ -1,0 +1,117 @@
+import { im } from '../../im';
+import { Channel } from '../../im/Channel';
+import { ConversationAction } from '../../im/Conversation';
+import type { CMDContent } from '../../im/contents/CMDContent';
+import type { Message } from '../../im/Message';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { refreshGroupAvatar, refreshUserAvatar } from './AvatarUpdate';
+import { EndpointCategory } from './Const';
+import { logFailure } from './Failure';
+import { FriendApply, FriendApplyState } from './FriendApply';
+import { playMessageTone } from './messageTone';
+import { TypingManager } from './TypingManager';
+import { ZRApp } from './ZRApp';
+
+// biome-ignore lint/suspicious/noExplicitAny: every command has its own parameters
+type Handler = (param: any, command: Message) => void;
+
+const channelOf = (param: { channel_id: string; channel_type: number }) =>
+  new Channel(param.channel_id, param.channel_type);
+const person = (uid: string) => new Channel(uid, ChannelTypePerson);
+
+/** What the service tells every page, whichever screen is open. Features listen for their own commands. */
+const handlers = new Map<string, Handler>([
+  ['channelUpdate', (param) => im.channelManager.fetchChannelInfo(channelOf(param))],
+  ['typing', (param) => TypingManager.shared.addTyping(channelOf(param), param.from_uid, param.from_name)],
+  [
+    'groupAvatarUpdate',
+    ({ group_no }) =>
+      refreshGroupAvatar(group_no).catch((failure) => logFailure('刷新群头像的频道资料失败', failure)),
+  ],
+  [
+    'userAvatarUpdate',
+    ({ uid }) => refreshUserAvatar(uid).catch((failure) => logFailure('刷新用户头像的频道资料失败', failure)),
+  ],
+  ['unreadClear', setUnread],
+  ['conversationDeleted', (param) => im.conversationManager.removeConversation(channelOf(param))],
+  ['friendRequest', addFriendRequest],
+  ['friendAccept', acceptFriendRequest],
+  ['friendDeleted', syncContacts],
+  [
+    'memberUpdate',
+    ({ group_no }) => im.channelManager.syncSubscribes(new Channel(group_no, ChannelTypeGroup)),
+  ],
+  ['onlineStatus', setOnline],
+  ['syncConversationExtra', () => im.conversationManager.syncExtra()],
+  ['syncReminders', () => im.reminderManager.sync()],
+  ['messageRevoke', revokeLastMessage],
+]);
+
+export function obeyCommand(command: Message): void {
+  const { cmd, param } = command.content as CMDContent;
+  console.log('收到CMD->', cmd);
+  handlers.get(cmd)?.(param, command);
+}
+
+function setUnread(param: { channel_id: string; channel_type: number; unread?: number }): void {
+  const conversation = im.conversationManager.findConversation(channelOf(param));
+  if (!conversation) return;
+  conversation.unread = Math.max(0, param.unread || 0);
+  im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+}
+
+function addFriendRequest(
+  param: { apply_uid: string; apply_name: string; remark: string; token: string },
+  { timestamp }: Message,
+): void {
+  const request = Object.assign(new FriendApply(), {
+    uid: param.apply_uid,
+    to_name: param.apply_name,
+    remark: param.remark,
+    token: param.token,
+    unread: true,
+    createdAt: timestamp,
+  });
+  ZRApp.shared.addFriendApply(request);
+  ZRApp.shared.setFriendApplysUnreadCount();
+  playMessageTone();
+}
+
+/** Both sides hear of it: `to_uid` had asked, `from_uid` agreed. */
+function acceptFriendRequest({ to_uid, from_uid }: { to_uid?: string; from_uid?: string }): void {
+  if (!to_uid) return;
+  if (from_uid) im.channelManager.fetchChannelInfo(person(from_uid));
+  syncContacts();
+  const request = ZRApp.shared.getFriendApplys().find(({ uid }) => uid === to_uid);
+  if (request) {
+    ZRApp.shared.updateFriendApply(
+      Object.assign(request, { unread: false, status: FriendApplyState.accepted }),
+    );
+  }
+  ZRApp.endpointManager.invokes(EndpointCategory.friendApplyDataChange);
+}
+
+function syncContacts(): void {
+  ZRApp.dataSource.contactsSync().catch((failure) => logFailure('联系人同步失败', failure));
+}
+
+function setOnline({ uid, online }: { uid: string; online: number }): void {
+  const info = im.channelManager.getChannelInfo(person(uid));
+  if (!info) {
+    im.channelManager.fetchChannelInfo(person(uid));
+    return;
+  }
+  info.online = online === 1;
+  if (!info.online) info.lastOffline = Date.now() / 1000;
+  im.channelManager.notifyListeners(info);
+}
+
+/** The list's preview. The open chat looks after its own rows. */
+function revokeLastMessage({ message_id }: { message_id: string }, command: Message): void {
+  const conversation = im.conversationManager.findConversation(command.channel);
+  const last = conversation?.lastMessage;
+  if (!conversation || !last || last.messageID !== message_id) return;
+  last.remoteExtra.revoke = true;
+  last.remoteExtra.revoker = command.fromUID;
+  im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+}
