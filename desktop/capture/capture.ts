@@ -41,7 +41,12 @@ function draw(settled: boolean): void {
   if (!settled) return;
   const { width, height } = pixels(region);
   size.textContent = `${width} × ${height}`;
-  failure.textContent = '';
+  showFailure('');
+}
+
+function showFailure(text: string): void {
+  failure.textContent = text;
+  if (!region) return;
   const place = barPlace(region, { width: bar.offsetWidth, height: bar.offsetHeight }, bounds());
   bar.style.transform = `translate(${place.x}px, ${place.y}px)`;
 }
@@ -61,9 +66,7 @@ async function finish(how: 'confirm' | 'save'): Promise<void> {
     .then((picture) => tool.finish(how, picture))
     .catch(() => 'failed' as const);
   busy = false;
-  if (answer === 'failed') {
-    failure.textContent = '图片没有写入，请重试';
-  }
+  if (answer === 'failed') showFailure('图片没有写入，请重试');
 }
 
 function drag(start: PointerEvent): void {

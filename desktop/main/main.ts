@@ -1,16 +1,19 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { app } from 'electron';
 import log from 'electron-log/main';
-import { desktopConfig } from '../core/confing.ts';
+import { desktopConfig, updateServerOf } from '../core/confing.ts';
 import { Shell } from '../core/Shell.ts';
 import { ports } from './ports.ts';
+import { updateSettings } from './updater.ts';
 
 const developing = !app.isPackaged && process.env.NODE_ENV === 'development';
 const entry = developing
   ? 'http://localhost:3000/'
   : pathToFileURL(join(__dirname, '../build/index.html')).href;
 
+desktopConfig.updataUrl = updateServerOf(readFileSync(updateSettings, 'utf8'));
 // Before the application is ready, since that opens the profile.
 app.setPath('userData', join(app.getPath('appData'), desktopConfig.userDataDirectoryName));
 // Windows shows notifications only for programs that it knows by this.

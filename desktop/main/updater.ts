@@ -5,6 +5,8 @@ import { autoUpdater, type UpdateInfo } from 'electron-updater';
 import type { ReleaseInfo } from '../../src/base/Service/shellChannels.ts';
 import type { Updater } from '../core/ports.ts';
 
+export const updateSettings = join(app.getAppPath(), 'resources/app-update.yml');
+
 function releaseOf({ version, releaseNotes }: UpdateInfo): ReleaseInfo {
   const notes = Array.isArray(releaseNotes) ? releaseNotes.map(({ note }) => note).join('\n') : releaseNotes;
   return { version, releaseNotes: notes ?? '' };
@@ -18,7 +20,7 @@ export const updater: Updater = {
     autoUpdater.logger = log;
     // So that updates can be tried during development.
     autoUpdater.forceDevUpdateConfig = !app.isPackaged;
-    autoUpdater.updateConfigPath = join(app.getAppPath(), 'resources/app-update.yml');
+    autoUpdater.updateConfigPath = updateSettings;
     autoUpdater.autoDownload = false;
     autoUpdater.autoInstallOnAppQuit = false;
     autoUpdater.setFeedURL({ provider: 'generic', url: feed });
