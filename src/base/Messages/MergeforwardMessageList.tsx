@@ -11,6 +11,7 @@ import { ImageContent } from './Contents/ImageContent';
 import type { MergeforwardContent } from './Contents/MergeforwardContent';
 import { boxSize } from './mediaSize';
 import { bundleDates, bundleTitle, senderTitle } from './mergeforwardTexts';
+import { Picture } from './Picture';
 import './mergeforwardMessageList.css';
 
 /** Every message of a bundle. */
@@ -65,7 +66,11 @@ function Row({ message, showAvatar }: { message: Message; showAvatar: boolean })
         </div>
         <div className={`${name}-info-second`}>
           <div className={`${name}-info-second-msgcontent`}>
-            {content instanceof ImageContent ? <Picture content={content} /> : content.conversationDigest}
+            {content instanceof ImageContent ? (
+              <BundledPicture content={content} />
+            ) : (
+              content.conversationDigest
+            )}
           </div>
         </div>
       </div>
@@ -73,8 +78,8 @@ function Row({ message, showAvatar }: { message: Message; showAvatar: boolean })
   );
 }
 
-function Picture({ content }: { content: ImageContent }) {
-  const { width, height } = boxSize(content.width, content.height, 250);
-  const src = content.url ? ZRApp.dataSource.commonDataSource.getImageURL(content.url) : content.imgData;
-  return <img src={src} alt="图片" width={width} height={height} loading="lazy" decoding="async" />;
+function BundledPicture({ content }: { content: ImageContent }) {
+  const { url, imgData = '', width, height } = content;
+  const src = url ? ZRApp.dataSource.commonDataSource.getImageURL(url) : imgData;
+  return <Picture src={src} size={boxSize(width, height, 250)} alt="图片" />;
 }

@@ -7,6 +7,7 @@ import type { ImageViewerProps } from '../ImageViewer';
 import { MessageBase } from '../MessageBase';
 import { MessageCell } from '../MessageCell';
 import { boxSize } from '../mediaSize';
+import { Picture } from '../Picture';
 import './mediaCells.css';
 
 interface ImageCellState {
@@ -29,17 +30,10 @@ export class ImageCell extends MessageCell<ImageCellState> {
     const { Viewer } = this.state;
     const content = message.content as ImageContent;
     const src = this.getImageSrc(content);
-    const { width, height } = boxSize(content.width, content.height, 250);
     return (
       <MessageBase message={message} context={context}>
-        <button
-          type="button"
-          className="zr-message-image"
-          style={{ width, height }}
-          aria-label="查看图片"
-          onClick={this.open}
-        >
-          <img src={src} alt="" width={width} height={height} loading="lazy" decoding="async" />
+        <button type="button" className="zr-message-image" aria-label="查看图片" onClick={this.open}>
+          <Picture src={src} size={boxSize(content.width, content.height, 250)} />
         </button>
         {Viewer && <Viewer src={src} onClose={this.close} />}
       </MessageBase>

@@ -88,7 +88,7 @@ export class VoiceCell extends MessageCell<{ status: Status }> {
             ) : status === 'playing' ? (
               <span className="zr-message-voice-pause" />
             ) : (
-              <Icon name="play-solid" size={20} />
+              <Icon name="play-solid" size={32} />
             )}
           </button>
           <div className="zr-message-voice-info">

@@ -1,0 +1,34 @@
+import { useState } from 'react';
+import { Icon } from '../Components/Look/Icon';
+import type { Size } from './mediaSize';
+import './picture.css';
+
+interface PictureProps {
+  src: string;
+  size: Size;
+  alt?: string;
+}
+
+/** A picture whose place is known before it arrives, and stays when it doesn't. */
+export function Picture({ src, size, alt = '' }: PictureProps) {
+  const [failed, setFailed] = useState('');
+  if (failed === src) {
+    return (
+      <span className="zr-message-picture" style={size}>
+        <Icon name="image" size={24} />
+      </span>
+    );
+  }
+  return (
+    <img
+      className="zr-message-picture"
+      src={src}
+      alt={alt}
+      style={size}
+      loading="lazy"
+      decoding="async"
+      draggable={false}
+      onError={() => setFailed(src)}
+    />
+  );
+}
