@@ -1,0 +1,40 @@
+import { ChannelTypeGroup } from '../../../im/wire';
+import { ChannelSettingManager } from '../../Service/ChannelSettingManager';
+import { unlockChatPwd } from '../../Service/ChatPwdLock';
+import type { RouteContext } from '../../Service/Route';
+import type { ChannelSettingRouteData } from '../../Service/RouteData';
+import { Row, Section } from '../../Service/Section';
+import { ZRApp } from '../../Service/ZRApp';
+import { ListItemSwitch } from '../List/ListItemSwitch';
+import { toast } from '../Look/toast';
+
+export const CHANNEL_CHAT_PWD_SECTION_ID = 'channel.setting.chatpwd';
+export const CHANNEL_CHAT_PWD_SECTION_SORT = 3060;
+
+/** Locks a group's chat with the chat password. */
+export function createChatPwdSection(context: RouteContext): Section | undefined {
+  const page = context.routeData<ChannelSettingRouteData>();
+  const { channel, channelInfo } = page;
+  if (channel.channelType !== ChannelTypeGroup) return undefined;
+
+  const change = async (on: boolean, row: ListItemSwitch) => {
+    if (on && !ZRApp.loginInfo.chatPwd) {
+      toast.warning('请先在「设置」-「账号」中设置聊天密码');
+      return;
+    }
+    row.loading = true;
+    // Before the service tells of the lock, which would close the chat that is being looked at.
+    if (on) unlockChatPwd(channel);
+    await ChannelSettingManager.shared.chatPwdOn(on, channel);
+    row.loading = false;
+    page.refresh();
+  };
+  return new Section({
+    rows: [
+      new Row({
+        cell: ListItemSwitch,
+        properties: { title: '聊天密码', checked: channelInfo?.orgData.chat_pwd_on === 1, onCheck: change },
+      }),
+    ],
+  });
+}
