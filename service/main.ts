@@ -2,6 +2,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
 import { Clock } from './Clock.ts';
+import { Control } from './control/Control.ts';
 import { Files } from './files/Files.ts';
 import { servePageLive } from './http/livePage.ts';
 import { servePage, serveSettings } from './http/page.ts';
@@ -21,7 +22,8 @@ import { Events } from './im/Events.ts';
 import { Sockets } from './im/Sockets.ts';
 import type { Service } from './Service.ts';
 import { CUSTOMER_SERVICE_UID } from './seed/people.ts';
-import { seed } from './seed/seed.ts';
+import { changeSamplePassword, seed } from './seed/seed.ts';
+import { lockFolder } from './store/folderLock.ts';
 import { Store } from './store/Store.ts';
 
 export interface ServiceOptions {
@@ -36,6 +38,8 @@ export interface ServiceOptions {
   /** The page to serve: a build, or the project itself with live reload. */
   page?: { built: string } | { source: string };
   pageSettings?: Partial<PageSettings>;
+  /** For tests only: gives the running service a `control`. */
+  controlled?: boolean;
   /** Stands in for sending an SMS. */
   announceCode?: (phone: string, code: string) => void;
 }
@@ -45,6 +49,7 @@ export interface RunningService {
   address: string;
   port: number;
   password: string;
+  control?: Control;
   stop(): Promise<void>;
 }
 
@@ -64,6 +69,7 @@ const families = [
 export async function startService(options: ServiceOptions): Promise<RunningService> {
   const { dataDir, port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
   const clock = new Clock();
+  const unlock = await lockFolder(dataDir);
   const store = new Store(dataDir);
   const sockets = new Sockets(() => store.flush());
   const events = new Events(store, sockets, clock);
@@ -78,25 +84,35 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     files: new Files(join(dataDir, 'files')),
     announceCode,
   };
+  const close = () => {
+    store.close();
+    unlock();
+  };
   if (store.isEmpty) {
     await seed(service, password);
     store.compact();
-  }
-  const server = createServer(service, families);
+  } else await changeSamplePassword(store, password);
+  const control = options.controlled ? new Control(service) : undefined;
+  const server = createServer(service, families, control);
   serveSettings(server, { customerServiceUID: CUSTOMER_SERVICE_UID, ...options.pageSettings });
   if (page && 'built' in page) servePage(server, page.built);
   if (page && 'source' in page) await servePageLive(server, page.source);
   sockets.attach(server.server);
-  await server.listen({ port, host });
+  await server.listen({ port, host }).catch((error) => {
+    sockets.stop();
+    close();
+    throw error;
+  });
   const taken = (server.server.address() as AddressInfo).port;
   return {
     address: `http://${host}:${taken}`,
     port: taken,
     password,
+    control,
     async stop() {
       sockets.stop();
       await server.close();
-      store.close();
+      close();
     },
   };
 }

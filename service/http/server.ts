@@ -1,6 +1,7 @@
 import multipart from '@fastify/multipart';
 import fastifyStatic from '@fastify/static';
 import Fastify, { type FastifyInstance } from 'fastify';
+import type { Control } from '../control/Control.ts';
 import type { Service } from '../Service.ts';
 import { sessionOf } from '../store/sessions.ts';
 import { Refusal } from './Refusal.ts';
@@ -29,7 +30,7 @@ const CORS = {
 
 export type Routes = (api: FastifyInstance, service: Service) => void;
 
-export function createServer(service: Service, families: Routes[]): FastifyInstance {
+export function createServer(service: Service, families: Routes[], control?: Control): FastifyInstance {
   const app = Fastify({ routerOptions: { maxParamLength: 500 }, forceCloseConnections: true });
 
   app.removeContentTypeParser('application/json');
@@ -43,8 +44,7 @@ export function createServer(service: Service, families: Routes[]): FastifyInsta
 
   app.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof Refusal) return reply.code(error.status).send({ msg: error.msg });
-    const status = error.statusCode ?? 500;
-    if (status < 500) return reply.code(status === 401 ? 400 : status).send({ msg: '请求格式不正确' });
+    if ((error.statusCode ?? 500) < 500) return reply.code(400).send({ msg: '请求格式不正确' });
     console.error(`${request.method} ${request.routeOptions.url}: ${error.stack}`);
     return reply.code(500).send({ msg: '服务出错了，请稍后再试' });
   });
@@ -63,6 +63,9 @@ export function createServer(service: Service, families: Routes[]): FastifyInsta
       api.addHook('onRequest', async (request, reply) => {
         reply.headers(CORS);
         if (request.method === 'OPTIONS') return reply.code(204).send();
+      });
+      control?.attach(api, API);
+      api.addHook('onRequest', async (request) => {
         if (request.routeOptions.config.open || request.is404) return;
         const { token } = request.headers;
         const session = typeof token === 'string' ? sessionOf(service.store, token) : undefined;

@@ -1,8 +1,9 @@
 import { ChannelTypePerson } from '../../src/im/wire.ts';
-import { hashPassword } from '../http/passwords.ts';
+import { hashPassword, isPassword } from '../http/passwords.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { channelKey, groupKey } from '../store/channels.ts';
+import type { Store } from '../store/Store.ts';
 import { CUSTOMER_SERVICE_UID, friends, groups, people, type SeedName } from './people.ts';
 
 const uidOf = (name: SeedName) => people.find((person) => person.name === name)!.uid;
@@ -10,6 +11,7 @@ const uidOf = (name: SeedName) => people.find((person) => person.name === name)!
 /** Fills an empty service with people, groups and histories. */
 export async function seed({ store, clock, chat }: Service, password: string): Promise<void> {
   const hash = await hashPassword(password);
+  store.samples.put('password', { hash });
   const now = clock.seconds();
   const blank = {
     phone: '',
@@ -92,4 +94,15 @@ export async function seed({ store, clock, chat }: Service, password: string): P
     payload: { type: 1, content: '今晚几点开麦？' },
     at: now - 600,
   });
+}
+
+/** The password is a setting: changed between two starts, it holds for all who haven't chosen their own. */
+export async function changeSamplePassword(store: Store, password: string): Promise<void> {
+  const old = store.samples.get('password')?.hash ?? '';
+  if (await isPassword(password, old)) return;
+  const hash = await hashPassword(password);
+  store.samples.put('password', { hash });
+  for (const user of [...store.users.values()]) {
+    if (old && user.password === old) store.users.patch(user.uid, { password: hash });
+  }
 }

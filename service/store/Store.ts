@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { groupKey, groupOfChannel, people } from './channels.ts';
 import { Journal } from './Journal.ts';
@@ -19,24 +19,6 @@ import type {
   Visitor,
 } from './records.ts';
 import { type RowWatcher, Table } from './Table.ts';
-
-const LOCK = 'lock';
-
-/** Two services that write into one folder would ruin it. A lock left behind by a killed one counts for nothing. */
-function lock(folder: string): void {
-  const file = join(folder, LOCK);
-  let owner = 0;
-  try {
-    owner = Number(readFileSync(file, 'utf8'));
-    if (owner !== process.pid) process.kill(owner, 0);
-  } catch {
-    owner = 0;
-  }
-  if (owner && owner !== process.pid) {
-    throw new Error(`The data folder ${folder} is in use by another service (process ${owner}).`);
-  }
-  writeFileSync(file, String(process.pid));
-}
 
 /** Everything the service knows: rows in memory, kept on disk by the journal, with the look-ups that the routes need. */
 export class Store {
@@ -73,12 +55,13 @@ export class Store {
   readonly hallFavorites: Table<HallFavorite>;
   /** Sticker categories that users have added: "uid|category". */
   readonly stickers: Table<{ at: number }>;
+  /** Hash of the password that the sample accounts share until their owners choose another: under "password". */
+  readonly samples: Table<{ hash: string }>;
   /** Read receipts: one row for a message and a reader. */
   readonly reads: Table<{ at: number }>;
 
-  constructor(private readonly folder: string) {
+  constructor(folder: string) {
     mkdirSync(folder, { recursive: true });
-    lock(folder);
     this.journal = new Journal(join(folder, 'state.jsonl'), () => this.count);
 
     this.users = this.table('users', (next, before) => {
@@ -123,13 +106,19 @@ export class Store {
     this.favorites = this.table('favorites');
     this.hallFavorites = this.table('hallFavorites');
     this.stickers = this.table('stickers');
+    this.samples = this.table('samples');
     this.reads = this.table('reads');
 
+    let read = 0;
     this.journal.load(([counter, changes]) => {
       this.count = counter;
+      read += changes.length;
       for (const [name, key, row, patch] of changes) this.tables.get(name)?.restore(key, row, patch === 1);
     });
     this.journal.open();
+    let rows = 0;
+    for (const table of this.tables.values()) rows += table.size;
+    if (read > 2 * rows + 1_000) this.compact();
   }
 
   /** True before the first start has put people into it. */
@@ -159,7 +148,6 @@ export class Store {
 
   close(): void {
     this.journal.close();
-    rmSync(join(this.folder, LOCK), { force: true });
   }
 
   private *snapshot(): Generator<[string, string, object]> {

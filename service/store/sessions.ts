@@ -11,6 +11,12 @@ export function sessionOf(store: Store, token: string): (Session & { key: string
   return session && { ...session, key };
 }
 
+export function closeSessions(store: Store, uid: string): void {
+  for (const [key, session] of [...store.sessions.entries()]) {
+    if (session.uid === uid) store.sessions.delete(key);
+  }
+}
+
 /** A new login ends all older ones of this user. The token itself is never kept. */
 export function openSession(
   store: Store,
@@ -18,7 +24,7 @@ export function openSession(
   deviceID: string,
   at: number,
 ): { token: string; key: string } {
-  for (const [key, session] of store.sessions.entries()) if (session.uid === uid) store.sessions.delete(key);
+  closeSessions(store, uid);
   const token = randomBytes(32).toString('hex');
   const key = digest(token);
   store.sessions.put(key, { uid, device_id: deviceID, at });

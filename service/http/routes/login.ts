@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { User } from '../../store/records.ts';
-import { openSession } from '../../store/sessions.ts';
+import { closeSessions, openSession } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
 import { hashPassword, isPassword } from '../passwords.ts';
 import { QrLogins } from '../QrLogins.ts';
@@ -110,6 +110,9 @@ export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
     codes.use(phone, 'reset');
     store.users.patch(user.uid, { password: await hashPassword(password) });
     passwordTries.clear(user.uid);
+    // Whoever knew the old password is out.
+    closeSessions(store, user.uid);
+    sockets.kick(user.uid, '');
     return {};
   });
 

@@ -1,0 +1,150 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { ContentType, type Payload } from '../../src/im/wire.ts';
+import { SYSTEM_UID } from '../im/Events.ts';
+import type { Service } from '../Service.ts';
+import { channelKey } from '../store/channels.ts';
+import type { Audience } from '../store/records.ts';
+
+export interface LoggedRequest {
+  method: string;
+  /** Without the base path, such as "conversation/sync". */
+  path: string;
+  query: string;
+  uid: string;
+  /** Of the reply; 0, like a missing uid, until it goes out. */
+  status: number;
+}
+
+export interface Rule {
+  /** Resolves when a request has matched. */
+  matched: Promise<void>;
+  /** Lets a held request go on. */
+  release(): void;
+}
+
+/** What happens to a matching request. */
+export type Action =
+  /** Waits for `release`. */
+  | 'hold'
+  | { delay: number }
+  /** Refused without being carried out. */
+  | { fail: number; msg?: string }
+  /** Cut off without being carried out. */
+  | 'cut'
+  /** Carried out, but its answer gets lost. */
+  | 'lose';
+
+interface Waiting {
+  matches: string | RegExp;
+  action: Action;
+  times: number;
+  hit(): void;
+  released: Promise<void>;
+}
+
+/** Lets tests watch the service and make it misbehave. Only a service started for tests has one. */
+export class Control {
+  /** All API requests, the oldest first. */
+  readonly requests: LoggedRequest[] = [];
+  private readonly rules: Waiting[] = [];
+
+  constructor(private readonly service: Service) {}
+
+  /** Acts on the next request (or the next few) whose "METHOD path" holds the text or fits the pattern. */
+  next(matches: string | RegExp, action: Action, times = 1): Rule {
+    let release = () => {};
+    let hit = () => {};
+    const released = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    const matched = new Promise<void>((resolve) => {
+      hit = resolve;
+    });
+    this.rules.push({ matches, action, times, hit, released });
+    return { matched, release };
+  }
+
+  /** Forgets all rules that are still waiting. */
+  clear(): void {
+    this.rules.length = 0;
+  }
+
+  /** Cuts the connections of one user, or all, as a bad network does. */
+  dropConnections(uid?: string): void {
+    this.service.sockets.cut(uid);
+  }
+
+  delayAcks(ms: number): void {
+    this.service.sockets.ackDelay = ms;
+  }
+
+  /** Moves the service's clock; pages keep their own. */
+  advanceClock(ms: number): void {
+    this.service.clock.advance(ms);
+  }
+
+  /** A numbered command, or with `live` one that nobody gets later. The chat is named as `from` sees it. */
+  sendCommand(
+    to: Audience,
+    cmd: string,
+    param: object = {},
+    about: { from?: string; channelID?: string; channelType?: number; live?: boolean } = {},
+  ): void {
+    const { from = SYSTEM_UID, channelID, channelType = 1, live } = about;
+    const channel = channelID === undefined ? undefined : channelKey(from, channelID, channelType);
+    this.service.events[live ? 'live' : 'command'](to, { channel, from, cmd, param });
+  }
+
+  typing(from: string, channelID: string, channelType = 1): void {
+    const param = { from_uid: from, from_name: this.service.store.users.get(from)?.name };
+    const to = channelType === 2 ? { group: channelID } : { uids: [channelID] };
+    this.sendCommand(to, 'typing', param, { from, channelID, channelType, live: true });
+  }
+
+  /** Any message from anybody, also of types that only the service writes. */
+  sendMessage(from: string, channelID: string, channelType: number, payload: Payload | string): string {
+    const content = typeof payload === 'string' ? { type: ContentType.text, content: payload } : payload;
+    const channel = channelKey(from, channelID, channelType);
+    return this.service.chat.post({ channel, from, payload: content }).id;
+  }
+
+  attach(api: FastifyInstance, base: string): void {
+    const logged = new WeakMap<FastifyRequest, LoggedRequest>();
+    const losing = new WeakSet<FastifyRequest>();
+
+    api.addHook('onRequest', async (request, reply) => {
+      const [path = '', query = ''] = request.url.slice(base.length + 1).split('?');
+      const entry = { method: request.method, path, query, uid: '', status: 0 };
+      logged.set(request, entry);
+      this.requests.push(entry);
+      const rule = this.take(`${entry.method} ${path}`);
+      if (!rule) return;
+      const { action } = rule;
+      rule.hit();
+      if (action === 'hold') await rule.released;
+      else if (action === 'lose') losing.add(request);
+      else if (action === 'cut') {
+        reply.hijack();
+        request.raw.destroy();
+      } else if ('delay' in action) await new Promise((resolve) => setTimeout(resolve, action.delay));
+      else return reply.code(action.fail).send({ msg: action.msg ?? '' });
+    });
+    api.addHook('onSend', async (request, reply) => {
+      const entry = logged.get(request);
+      if (entry) Object.assign(entry, { uid: request.uid, status: reply.statusCode });
+      if (losing.has(request)) request.raw.destroy();
+    });
+  }
+
+  private take(request: string): Waiting | undefined {
+    const index = this.rules.findIndex(({ matches }) =>
+      typeof matches === 'string' ? request.includes(matches) : matches.test(request),
+    );
+    const rule = this.rules[index];
+    if (rule) {
+      rule.times -= 1;
+      if (!rule.times) this.rules.splice(index, 1);
+    }
+    return rule;
+  }
+}

@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { Peer } from '../testing/Peer.ts';
+import { startTestService, TEST_PASSWORD, type TestService } from '../testing/startTestService.ts';
+
+let service: TestService;
+let guest: Peer;
+beforeAll(async () => {
+  service = await startTestService();
+  guest = new Peer(service.address, '', '');
+});
+afterAll(() => service.stop());
+
+const zone = '0086';
+const device = { device_id: 'd1', device_name: 'Linux', device_model: 'Chrome 130' };
+
+describe('a password', () => {
+  it('is refused politely when wrong, and after ten tries even when right', async () => {
+    const username = '008613800000009';
+    expect(await guest.ask('POST', 'user/login', { username: '008613999999999', password: 'x' })).toEqual({
+      status: 400,
+      body: { msg: '账号不存在' },
+    });
+    for (let count = 0; count < 10; count += 1) {
+      const reply = await guest.ask('POST', 'user/login', { username, password: `guess ${count}` });
+      expect(reply).toEqual({ status: 400, body: { msg: '密码不正确' } });
+    }
+    const right = { username, password: TEST_PASSWORD };
+    expect((await guest.ask('POST', 'user/login', right)).body.msg).toContain('尝试次数过多');
+    service.control.advanceClock(11 * 60_000);
+    expect((await guest.ask('POST', 'user/login', right)).body).toMatchObject({ name: '临川', chat_pwd: '' });
+  });
+
+  it('is reset with a code of its own, which ends the older login', async () => {
+    const old = await service.login('糯米');
+    const phone = '13800000010';
+    await guest.ask('POST', 'user/sms/forgetpwd', { zone, phone });
+    const form = { zone, phone, code: service.codeOf(phone), pwd: '太短' };
+    expect((await guest.ask('POST', 'user/pwdforget', form)).body.msg).toContain('密码需为');
+    expect((await guest.ask('POST', 'user/pwdforget', { ...form, pwd: 'chosen-by-me' })).status).toBe(200);
+    expect((await guest.ask('POST', 'user/pwdforget', { ...form, pwd: 'once-more-9' })).status).toBe(400);
+    expect((await old.ask('POST', 'conversation/sync', {})).status).toBe(401);
+    const login = await guest.ask('POST', 'user/login', {
+      username: `0086${phone}`,
+      password: 'chosen-by-me',
+    });
+    expect(login.body.name).toBe('糯米');
+  });
+});
+
+describe('a code by SMS', () => {
+  const sms = (phone: string, code: string) => ({ login_type: 'sms', zone, phone, code, flag: 1, device });
+
+  it('asked for to log in registers a number without an account', async () => {
+    const phone = '13911112222';
+    expect((await guest.ask('POST', 'user/sms/logincode', { zone, phone })).body).toEqual({ exist: 0 });
+    const code = service.codeOf(phone);
+    expect(code).toMatch(/^\d{6}$/);
+    expect((await guest.ask('POST', 'user/login', sms(phone, code))).body.msg).toBe('账号不存在');
+    const form = { zone, phone, code, password: 'long-enough-1', name: '', invite_code: '', flag: 1, device };
+    const { body } = await guest.ask('POST', 'user/register', form);
+    expect(body).toMatchObject({ name: '用户2222' });
+    expect(
+      (await new Peer(service.address, body.uid, body.token).ask('GET', `users/${body.uid}/im`)).status,
+    ).toBe(200);
+    expect((await guest.ask('POST', 'user/sms/registercode', { zone, phone })).body).toEqual({ exist: 1 });
+  });
+
+  it('bears five guesses and five minutes', async () => {
+    const phone = '13800000008';
+    const ask = () => guest.ask('POST', 'user/sms/logincode', { zone, phone });
+    await ask();
+    const wrong = service.codeOf(phone) === '000000' ? '000001' : '000000';
+    for (let count = 0; count < 5; count += 1) await guest.ask('POST', 'user/login', sms(phone, wrong));
+    expect((await guest.ask('POST', 'user/login', sms(phone, service.codeOf(phone)))).status).toBe(400);
+    await ask();
+    service.control.advanceClock(6 * 60_000);
+    expect((await guest.ask('POST', 'user/login', sms(phone, service.codeOf(phone)))).status).toBe(400);
+    await ask();
+    expect((await guest.ask('POST', 'user/login', sms(phone, service.codeOf(phone)))).body.name).toBe('白榆');
+  });
+});
+
+it('a QR code logs in whoever proved who they are, once, at the page that showed it', async () => {
+  const { uuid, qrcode } = (await guest.ask('GET', 'user/loginuuid?device_id=d1')).body;
+  const status = () => guest.ask('GET', `user/loginstatus?uuid=${uuid}`).then(({ body }) => body);
+  expect(await status()).toMatchObject({ status: 'waitScan' });
+  const page = await fetch(qrcode);
+  expect(page.status).toBe(200);
+  expect(page.headers.get('content-security-policy')).toContain("frame-ancestors 'none'");
+
+  const code = new URL(qrcode).searchParams.get('code');
+  expect((await guest.ask('GET', `user/loginstatus?uuid=${code}`)).body.status).toBe('expired');
+  const who = { code, username: '13800000004', password: 'wrong' };
+  expect((await guest.ask('POST', 'user/qrlogin/scan', who)).status).toBe(400);
+  const { ticket } = (await guest.ask('POST', 'user/qrlogin/scan', { ...who, password: TEST_PASSWORD })).body;
+  expect(await status()).toMatchObject({ status: 'scanned', uid: 'u_1004' });
+  expect((await guest.ask('POST', 'user/qrlogin/confirm', { code, ticket: 'x', agree: 1 })).status).toBe(400);
+  await guest.ask('POST', 'user/qrlogin/confirm', { code, ticket, agree: 1 });
+  const { auth_code } = await status();
+  expect((await guest.ask('POST', `user/login_authcode/${auth_code}`)).body).toMatchObject({ name: '阿鹿' });
+  expect((await guest.ask('POST', `user/login_authcode/${auth_code}`)).status).toBe(400);
+  expect(await status()).toMatchObject({ status: 'expired' });
+});
+
+it('answers the desktop page, which comes from another origin', async () => {
+  const url = `${service.address}/api/v1/conversation/sync`;
+  const preflight = await fetch(url, {
+    method: 'OPTIONS',
+    headers: {
+      origin: 'null',
+      'access-control-request-method': 'POST',
+      'access-control-request-headers': 'token',
+    },
+  });
+  expect(preflight.status).toBe(204);
+  expect(preflight.headers.get('access-control-allow-headers')).toBe('token, content-type');
+  const refused = await fetch(url, { method: 'POST', headers: { origin: 'null' } });
+  expect([refused.status, refused.headers.get('access-control-allow-origin')]).toEqual([401, '*']);
+});

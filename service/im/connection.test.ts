@@ -1,0 +1,148 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { ContentType, MAX_FRAME_BYTES, Reason } from '../../src/im/wire.ts';
+import { Peer } from '../testing/Peer.ts';
+import { startTestService, type TestService } from '../testing/startTestService.ts';
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+
+describe('messages', () => {
+  it('reach the other under the name that each has for the chat, and share one sequence', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
+    const first = await a.send(b.uid, 1, '今晚几点？');
+    const second = await b.send(a.uid, 1, '八点');
+    expect(second.message_seq).toBe(first.message_seq + 1);
+    expect(BigInt(second.message_id) - BigInt(first.message_id)).toBeLessThan(10n);
+    expect(BigInt(first.message_id)).toBeGreaterThan(2n ** 53n);
+    const got = await b.message(({ message_id }) => message_id === first.message_id);
+    expect(got).toMatchObject({ channel_id: a.uid, from_uid: a.uid, message_seq: first.message_seq });
+    expect((await a.message()).channel_id).toBe(b.uid);
+    expect(a.messages).toHaveLength(1);
+  });
+
+  it('sent twice with one number are stored once', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('顾北')];
+    const first = await a.send(b.uid, 1, '只此一次', 'number-1');
+    const again = await a.send(b.uid, 1, '只此一次', 'number-1');
+    expect(again).toMatchObject({ message_id: first.message_id, message_seq: first.message_seq });
+    expect((await b.send(a.uid, 1, '冒用', 'number-1')).reason).toBe(Reason.payloadError);
+  });
+
+  it('missed while away come after a reconnect, in order, once, with the commands among them', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('小满')];
+    await a.send(b.uid, 1, '在');
+    await b.message();
+    b.cut();
+    const sent = [];
+    for (const text of ['一', '二', '三']) sent.push(await a.send(b.uid, 1, text));
+    await a.ask(
+      'POST',
+      `message/revoke?channel_id=${b.uid}&channel_type=1&message_id=${sent[1]!.message_id}`,
+    );
+    await a.send(b.uid, 1, '四');
+    service.control.typing(a.uid, b.uid);
+
+    const before = b.frames.length;
+    expect(await b.connect(b.lastEvent)).toMatchObject({ reason: Reason.success, gap: 0 });
+    await b.message(({ payload }) => payload.content === '四');
+    const events = b.frames.slice(before).flatMap((frame) => (frame.t === 'event' ? [frame.message] : []));
+    expect(events.map(({ payload }) => payload.cmd ?? payload.content)).toEqual([
+      '一',
+      '二',
+      '三',
+      'messageRevoke',
+      '四',
+    ]);
+  });
+
+  it('from before a fresh page bring no backlog, and an impossible number says that there is a gap', async () => {
+    const b = await service.login('小满');
+    expect(await b.connect()).toMatchObject({ gap: 0 });
+    expect(b.frames).toHaveLength(1);
+    b.cut();
+    expect(await b.connect(b.lastEvent + 1_000_000)).toMatchObject({ gap: 1 });
+  });
+});
+
+describe('refused', () => {
+  const forged = [
+    ['a command', { type: ContentType.command, cmd: 'messageRevoke', param: {} }],
+    ['a system message', { type: 1002, content: '你被移出群聊' }],
+    ['a call result', { type: 9989 }],
+    ['a hall event', { type: 10200 }],
+    ['a row of the page itself', { type: -3 }],
+  ] as const;
+  it.each(forged)('%s from a client', async (_name, payload) => {
+    const a = await service.connect('知夏');
+    expect((await a.send('g_880214', 2, payload)).reason).toBe(Reason.notAllowSend);
+  });
+
+  it('writing to groups, people and strangers that one may not write to', async () => {
+    const a = await service.connect('半夏');
+    const reasons = await Promise.all([
+      a.send('g_902118', 2, '混进来'),
+      a.send('nobody', 1, '在吗'),
+      a.send('g_none', 2, '在吗'),
+      a.send('u_1001', 1, '交个朋友'),
+      a.send('u_1001', 9, '?'),
+    ]);
+    expect(reasons.map(({ reason }) => reason)).toEqual([
+      Reason.subscriberNotExist,
+      Reason.channelNotExist,
+      Reason.channelNotExist,
+      Reason.notAllowSend,
+      Reason.channelNotExist,
+    ]);
+  });
+
+  it('wrong tokens, and frames before a login', async () => {
+    const a = await service.login('知夏');
+    const thief = new Peer(service.address, 'u_1002', a.token);
+    expect((await thief.connect()).reason).toBe(Reason.authFail);
+    expect(await thief.closed()).toBeGreaterThan(0);
+  });
+
+  it('frames that are broken or too large, without harm to others', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
+    for (const frame of ['{', 'null', '[]', '"x"', Buffer.from([1, 2]), 'x'.repeat(MAX_FRAME_BYTES + 1)]) {
+      await a.connect();
+      const closed = a.closed();
+      a.write(frame);
+      expect(await closed).toBeGreaterThan(1000);
+    }
+    await a.connect();
+    const odd = [
+      { t: 'send' },
+      {
+        t: 'send',
+        client_msg_no: 'x',
+        client_seq: 1,
+        channel_id: b.uid,
+        channel_type: 1,
+        setting: 0,
+        payload: null,
+      },
+      { t: 'send', client_msg_no: {}, payload: { type: 'x' } },
+      { t: 'nonsense' },
+      { t: 'connect', uid: b.uid, token: 'x' },
+    ];
+    for (const frame of odd) a.write(frame);
+    expect((await a.send(b.uid, 1, '还在')).reason).toBe(Reason.success);
+    expect((await b.message()).payload.content).toBe('还在');
+  });
+});
+
+it('a newer login ends the older one, a second page of the same login does not', async () => {
+  const a = await service.connect('江晚');
+  const second = new Peer(service.address, a.uid, a.token);
+  await second.connect();
+  const closed = a.closed();
+  const newer = await service.connect('江晚');
+  await closed;
+  expect(a.frames.at(-1)).toEqual({ t: 'disconnect', reason: Reason.kicked });
+  expect((await a.ask('POST', 'conversation/sync', {})).status).toBe(401);
+  expect((await newer.ask('POST', 'conversation/sync', {})).status).toBe(200);
+});

@@ -1,0 +1,70 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { Peer } from '../testing/Peer.ts';
+import { startTestService, TEST_PASSWORD } from '../testing/startTestService.ts';
+import { Store } from './Store.ts';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'corvale-test-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+it('keeps everything that was acknowledged when the process is killed', async () => {
+  const child = spawn(process.execPath, ['--import', 'tsx', 'service/testing/killable.ts', folder], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const address = await firstLine(child);
+  const guest = new Peer(address, '', '');
+  const { body } = await guest.ask('POST', 'user/login', {
+    username: '13800000001',
+    password: TEST_PASSWORD,
+  });
+  const a = new Peer(address, body.uid, body.token);
+  await a.connect();
+  const acks = await Promise.all(
+    Array.from({ length: 200 }, (_, index) => a.send('u_1003', 1, `第 ${index} 条`)),
+  );
+  await a.ask('POST', `conversations/u_1003/1/extra`, { draft: '写到一半' });
+  child.kill('SIGKILL');
+  await new Promise((resolve) => child.once('exit', resolve));
+
+  const service = await startTestService({ dataDir: folder });
+  const again = new Peer(service.address, a.uid, a.token);
+  const page = { channel_id: 'u_1003', channel_type: 1, limit: 200 };
+  const { messages } = (await again.ask('POST', 'message/channel/sync', page)).body;
+  expect(messages.map((message: { message_id: string }) => message.message_id)).toEqual(
+    acks.map(({ message_id }) => message_id),
+  );
+  const extras = (await again.ask('POST', 'conversation/extra/sync', { version: 0 })).body;
+  expect(extras.find((extra: { channel_id: string }) => extra.channel_id === 'u_1003').draft).toBe(
+    '写到一半',
+  );
+  await service.stop();
+}, 30_000);
+
+function firstLine(child: ChildProcess): Promise<string> {
+  return new Promise((resolve) => child.stdout!.once('data', (data) => resolve(String(data).trim())));
+}
+
+it('drops a line that a crash cut off, and goes on after it', () => {
+  const first = new Store(folder);
+  first.stickers.put('a', { at: 1 });
+  first.flush();
+  first.stickers.patch('a', { at: 2 });
+  first.close();
+  const file = join(folder, 'state.jsonl');
+  appendFileSync(file, '[9,[["stickers","b",{"at"');
+
+  const second = new Store(folder);
+  expect([...second.stickers.entries()]).toEqual([['a', { at: 2 }]]);
+  second.stickers.put('c', { at: 3 });
+  second.compact();
+  second.stickers.delete('a');
+  second.close();
+  expect([...new Store(folder).stickers.entries()]).toEqual([['c', { at: 3 }]]);
+  expect(readFileSync(file, 'utf8').split('\n')).toHaveLength(3);
+});
