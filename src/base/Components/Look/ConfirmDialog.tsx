@@ -36,12 +36,19 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       mask={{ closable: false }}
       onCancel={onCancel}
       afterClose={afterClose}
+      // The kit names the dialog after this for screen readers; the icon is silent.
+      title={
+        <>
+          <span className="zr-confirm-icon">
+            <Icon name={icon} size={22} />
+          </span>
+          {title && <h2 className="zr-confirm-title">{title}</h2>}
+        </>
+      }
     >
-      <span className="zr-confirm-icon">
-        <Icon name={icon} size={22} />
-      </span>
-      {title && <h2 className="zr-confirm-title">{title}</h2>}
-      {children && <div className="zr-confirm-text">{children}</div>}
+      {children && (
+        <div className={title ? 'zr-confirm-text' : 'zr-confirm-text is-question'}>{children}</div>
+      )}
       <div className="zr-confirm-buttons">
         {cancelText && (
           <Button autoFocus={danger} disabled={busy} onClick={onCancel}>

@@ -1,0 +1,116 @@
+import { toast } from '../base/Components/Look/toast';
+import { failureMessage } from '../base/Service/Failure';
+import { ProviderListener } from '../base/Service/Provider';
+import { isMainlandMobile, normalizePhone } from './accountRules';
+import { CodeTimes } from './CodeTimes';
+import { ForgetForm } from './ForgetForm';
+import { LoginForm } from './LoginForm';
+import type { LoginVM } from './LoginVM';
+import { initialLoginState, type LoginState } from './loginConstants';
+import { RegisterForm } from './RegisterForm';
+
+export type FormName = 'login' | 'register' | 'forget';
+
+/**
+ * What the three cards of the login page share: their fields, and the codes that are sent by SMS. Each form
+ * has a revision, which changes with whatever makes a request under way speak of something else.
+ */
+export class LoginForms extends ProviderListener {
+  state: LoginState;
+  readonly login: LoginForm;
+  readonly register: RegisterForm;
+  readonly forget: ForgetForm;
+  disposed = false;
+  private readonly revisions = { login: 0, register: 0, forget: 0 };
+  private readonly codeTimes = new CodeTimes(() => this.change({}));
+
+  constructor(readonly vm: LoginVM) {
+    super();
+    this.state = { ...initialLoginState, rememberLogin: vm.rememberLogin };
+    this.login = new LoginForm(this);
+    this.register = new RegisterForm(this);
+    this.forget = new ForgetForm(this);
+  }
+
+  override didMount(): void {
+    this.disposed = false;
+  }
+
+  override didUnMount(): void {
+    this.disposed = true;
+    this.codeTimes.stop();
+  }
+
+  change(fields: Partial<LoginState>): void {
+    const state = { ...this.state, ...fields };
+    this.state = { ...state, ...this.codeState(state) };
+    this.notifyListener();
+  }
+
+  /** Makes replies on their way to this form too late. */
+  revise(form: FormName): void {
+    this.revisions[form] += 1;
+  }
+
+  /** Whether the form still shows this phone, as it did at that revision. */
+  isCurrentCodeForm(form: FormName, phone: string, revision: number): boolean {
+    if (this.disposed || revision !== this.revisions[form]) return false;
+    const { state } = this;
+    if (state.registerOpen) return form === 'register' && state.registerPhone === phone;
+    if (state.forgetOpen) return form === 'forget' && state.forgetPhone === phone;
+    return form === 'login' && state.loginMode === 'sms' && normalizePhone(state.phone) === phone;
+  }
+
+  /** Tells later whether the form is still as it is now. */
+  watch(form: FormName, phone: string): () => boolean {
+    const revision = this.revisions[form];
+    return () => this.isCurrentCodeForm(form, phone, revision);
+  }
+
+  isSendingCode(phone: string): boolean {
+    return this.codeTimes.isSending(phone);
+  }
+
+  /** Has a code sent; `send` is told whether the form still waits for it. */
+  async requestCode(
+    form: FormName,
+    phone: string,
+    send: (isCurrent: () => boolean) => Promise<void>,
+  ): Promise<void> {
+    if (!isMainlandMobile(phone)) return toast.error('请输入正确的大陆手机号');
+    if (!this.codeTimes.begin(phone)) return undefined;
+    const isCurrent = this.watch(form, phone);
+    try {
+      await send(isCurrent);
+    } catch (failure) {
+      if (isCurrent()) toast.error(failureMessage(failure, '验证码发送失败，请稍后重试'));
+    } finally {
+      this.codeTimes.finish(phone);
+    }
+  }
+
+  /** Starts the phone's countdown, and empties the code fields that the new code belongs in. */
+  codeSent(phone: string, kind: FormName): void {
+    if (this.disposed) return;
+    const { state } = this;
+    this.codeTimes.sent(phone);
+    this.change({
+      ...(kind !== 'forget' && normalizePhone(state.phone) === phone && { smsCode: '' }),
+      ...(kind === 'register' && state.registerPhone === phone && { registerCode: '' }),
+      ...(kind === 'forget' && state.forgetPhone === phone && { forgetCode: '' }),
+    });
+  }
+
+  private codeState({ phone, registerPhone, forgetPhone }: LoginState): Partial<LoginState> {
+    const { codeTimes } = this;
+    const loginPhone = normalizePhone(phone);
+    return {
+      smsCodeCountdown: codeTimes.countdown(loginPhone),
+      smsCodeSending: codeTimes.isSending(loginPhone),
+      registerCodeCountdown: codeTimes.countdown(registerPhone),
+      registerCodeSending: codeTimes.isSending(registerPhone),
+      forgetCodeCountdown: codeTimes.countdown(forgetPhone),
+      forgetCodeSending: codeTimes.isSending(forgetPhone),
+    };
+  }
+}
