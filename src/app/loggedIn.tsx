@@ -1,7 +1,9 @@
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
+import { BaseModule } from '../base/module';
 import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
 import { ZRApp } from '../base/Service/ZRApp';
 import { DataSourceModule } from '../datasource/module';
+import { LoginModule } from '../login/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
 import { MainPage } from './MainPage/MainPage';
@@ -9,7 +11,7 @@ import { askForNotifications } from './notificationWish';
 import { startUp } from './startUp';
 
 /** Every feature, in the order in which they start. */
-const modules = [DataSourceModule];
+const modules = [DataSourceModule, LoginModule];
 
 const takeHost = (host: GlobalModalHost) => {
   ZRApp.shared.baseContext = host;

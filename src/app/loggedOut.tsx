@@ -1,9 +1,10 @@
 import { DataSourceModule } from '../datasource/module';
+import { LoginModule } from '../login/module';
 import { AppRoot } from './AppRoot';
 import { startUp } from './startUp';
 
 /** Only what a login needs: the login page must be there at once, and a login loads the page again. */
-const modules = [DataSourceModule];
+const modules = [DataSourceModule, LoginModule];
 
 export function start(): void {
   startUp(modules, () => <AppRoot />);
