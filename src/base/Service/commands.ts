@@ -9,6 +9,7 @@ import { EndpointCategory } from './Const';
 import { logFailure } from './Failure';
 import { FriendApply, FriendApplyState } from './FriendApply';
 import { playMessageTone } from './messageTone';
+import { syncContacts } from './syncContacts';
 import { TypingManager } from './TypingManager';
 import { ZRApp } from './ZRApp';
 
@@ -89,10 +90,6 @@ function acceptFriendRequest({ to_uid, from_uid }: { to_uid?: string; from_uid?:
     );
   }
   ZRApp.endpointManager.invokes(EndpointCategory.friendApplyDataChange);
-}
-
-function syncContacts(): void {
-  ZRApp.dataSource.contactsSync().catch((failure) => logFailure('联系人同步失败', failure));
 }
 
 function setOnline({ uid, online }: { uid: string; online: number }): void {

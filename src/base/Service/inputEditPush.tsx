@@ -1,7 +1,6 @@
 import { InputEdit } from '../Components/Form/InputEdit';
-import { toast } from '../Components/Look/toast';
-import { failureMessage } from './Failure';
-import { type RouteContext, RouteContextConfig } from './Route';
+import { pushFinishPage } from './pushFinishPage';
+import type { RouteContext } from './Route';
 
 export interface InputEditOptions {
   /** Said below the field. */
@@ -12,37 +11,20 @@ export interface InputEditOptions {
   allowWrap?: boolean;
 }
 
-/**
- * Opens a page that edits one text. It closes once `save` has succeeded; a failure is shown, and the page
- * stays with the text.
- */
+/** Opens a page that edits one text. It stays open, with the text, when `save` fails. */
 export function inputEditPush(
   context: RouteContext,
   current: string,
   save: (text: string) => Promise<unknown>,
-  { hint, maxCount, allowEmpty = false, allowWrap }: InputEditOptions = {},
+  { hint, maxCount, allowEmpty, allowWrap }: InputEditOptions = {},
 ): void {
   let text = current;
-  let left = false;
-
   const change = (changed: string, overLimit: boolean) => {
     text = changed;
     context.disable(overLimit || (!allowEmpty && !text));
   };
-  const finish = async () => {
-    context.loading(true);
-    try {
-      await save(text);
-      // Who went back meanwhile may have opened another page, which must not close in its place.
-      if (!left) context.pop();
-    } catch (failure) {
-      toast.error(failureMessage(failure));
-    } finally {
-      context.loading(false);
-    }
-  };
-
-  context.push(
+  pushFinishPage(
+    context,
     <InputEdit
       defaultValue={current}
       placeholder={hint}
@@ -50,14 +32,6 @@ export function inputEditPush(
       allowWrap={allowWrap}
       onChange={change}
     />,
-    new RouteContextConfig({
-      showFinishButton: true,
-      onFinishContext: (button) => button.disable(true),
-      onFinish: finish,
-      canPop: () => {
-        left = true;
-        return true;
-      },
-    }),
+    () => save(text),
   );
 }

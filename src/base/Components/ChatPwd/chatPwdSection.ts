@@ -3,9 +3,9 @@ import { ChannelSettingManager } from '../../Service/ChannelSettingManager';
 import { unlockChatPwd } from '../../Service/ChatPwdLock';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
-import { Row, Section } from '../../Service/Section';
+import { Section } from '../../Service/Section';
 import { ZRApp } from '../../Service/ZRApp';
-import { ListItemSwitch } from '../List/ListItemSwitch';
+import { switchRow } from '../List/switchRow';
 import { toast } from '../Look/toast';
 
 export const CHANNEL_CHAT_PWD_SECTION_ID = 'channel.setting.chatpwd';
@@ -17,24 +17,15 @@ export function createChatPwdSection(context: RouteContext): Section | undefined
   const { channel, channelInfo } = page;
   if (channel.channelType !== ChannelTypeGroup) return undefined;
 
-  const change = async (on: boolean, row: ListItemSwitch) => {
+  const save = async (on: boolean) => {
     if (on && !ZRApp.loginInfo.chatPwd) {
       toast.warning('请先在「设置」-「账号」中设置聊天密码');
       return;
     }
-    row.loading = true;
     // Before the service tells of the lock, which would close the chat that is being looked at.
     if (on) unlockChatPwd(channel);
     await ChannelSettingManager.shared.chatPwdOn(on, channel);
-    row.loading = false;
-    page.refresh();
   };
-  return new Section({
-    rows: [
-      new Row({
-        cell: ListItemSwitch,
-        properties: { title: '聊天密码', checked: channelInfo?.orgData.chat_pwd_on === 1, onCheck: change },
-      }),
-    ],
-  });
+  const isOn = channelInfo?.orgData.chat_pwd_on === 1;
+  return new Section({ rows: [switchRow('聊天密码', isOn, save, () => page.refresh())] });
 }

@@ -1,0 +1,24 @@
+import { ListItem } from '../../Components/List/ListItem';
+import type { RouteContext } from '../../Service/Route';
+import type { ChannelSettingRouteData } from '../../Service/RouteData';
+import { Row, Section } from '../../Service/Section';
+import { ZRApp } from '../../Service/ZRApp';
+import { GlobalSearch, handleGlobalSearchClick } from '../pendingViews';
+
+export function historySection(_context: RouteContext, { channel }: ChannelSettingRouteData): Section {
+  const search = () => {
+    const host = ZRApp.shared.baseContext;
+    const hide = () => host?.hideGlobalModal();
+    host?.showGlobalModal({
+      width: '80%',
+      height: '80%',
+      onCancel: hide,
+      body: (
+        <GlobalSearch channel={channel} onClick={(item, type) => handleGlobalSearchClick(item, type, hide)} />
+      ),
+    });
+  };
+  return new Section({
+    rows: [new Row({ cell: ListItem, properties: { title: '查看聊天内容', onClick: search } })],
+  });
+}

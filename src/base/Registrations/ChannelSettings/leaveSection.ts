@@ -1,0 +1,43 @@
+import { im } from '../../../im';
+import type { Channel } from '../../../im/Channel';
+import { ListItemButton, ListItemButtonType } from '../../Components/List/ListItemButton';
+import { dialog } from '../../Components/Look/dialog';
+import { toast } from '../../Components/Look/toast';
+import { clearChat } from '../../Service/clearChat';
+import { failureMessage, logFailure } from '../../Service/Failure';
+import type { RouteContext } from '../../Service/Route';
+import type { ChannelSettingRouteData } from '../../Service/RouteData';
+import { Row, Section } from '../../Service/Section';
+import { ZRApp } from '../../Service/ZRApp';
+
+export function leaveSection(_context: RouteContext, { channel }: ChannelSettingRouteData): Section {
+  const clear = () => clearChat(channel);
+  // Not waited for: the conversation goes in any case.
+  const leave = () => void leaveGroup(channel);
+  return new Section({
+    rows: [
+      dangerRow('清除聊天记录', '是否清空此会话的所有消息？', clear),
+      dangerRow('删除并退出', '退出后不会通知群里其他成员，且不会再接收此群聊消息', leave),
+    ],
+  });
+}
+
+function dangerRow(title: string, question: string, onOk: () => unknown): Row {
+  const ask = () => dialog.confirm({ content: question, danger: true, onOk });
+  const className = 'zr-channelsetting-danger-action';
+  return new Row({
+    cell: ListItemButton,
+    properties: { title, type: ListItemButtonType.warn, className, onClick: ask },
+  });
+}
+
+function leaveGroup(channel: Channel): void {
+  // First, since the service takes it from members only.
+  ZRApp.conversationProvider
+    .deleteConversation(channel)
+    .catch((failure) => logFailure('删除会话失败', failure));
+  ZRApp.dataSource.channelDataSource
+    .exitChannel(channel)
+    .catch((failure) => toast.error(failureMessage(failure)));
+  im.conversationManager.removeConversation(channel);
+}

@@ -1,0 +1,16 @@
+import { im } from '../../im';
+import type { Channel } from '../../im/Channel';
+import { ConversationAction } from '../../im/Conversation';
+import { EndpointID } from './Const';
+import { ZRApp } from './ZRApp';
+
+/** Removes all messages of a chat for this user: on the service, in the list, and in the open chat. */
+export async function clearChat(channel: Channel): Promise<void> {
+  const conversation = im.conversationManager.findConversation(channel);
+  if (!conversation) return;
+  await ZRApp.conversationProvider.clearConversationMessages(conversation);
+  conversation.lastMessage = undefined;
+  conversation.unread = 0;
+  im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
+}
