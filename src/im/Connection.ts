@@ -166,8 +166,9 @@ export class Connection implements ConnectManager {
 
   private receive(data: unknown): void {
     this.heard = true;
+    const frame = parse(String(data));
     try {
-      this.handle(JSON.parse(String(data)) as ServerFrame);
+      if (frame) this.handle(frame);
     } catch (error) {
       warn('A frame of the service could not be handled', error);
     }
@@ -259,5 +260,14 @@ export class Connection implements ConnectManager {
     if (status === this.current) return;
     this.current = status;
     this.listeners.tell(status, reason);
+  }
+}
+
+/** Says nothing about a text that isn't JSON: the parser's own complaint would quote the message. */
+function parse(text: string): ServerFrame | undefined {
+  try {
+    return JSON.parse(text) as ServerFrame;
+  } catch {
+    return undefined;
   }
 }

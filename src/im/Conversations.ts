@@ -90,12 +90,13 @@ export class Conversations implements ConversationManager {
     if (message.header.noPersist || this.silentTypes.has(message.contentType)) return message;
     const { channel, messageSeq } = message;
     const known = this.findConversation(channel);
-    const conversation = known ?? this.list(channel);
-    if (messageSeq > 0 && messageSeq <= conversation.newestSeq) {
+    const record = known ?? this.removed.get(channel.getChannelKey());
+    if (record && messageSeq > 0 && messageSeq <= record.newestSeq) {
       // The list was asked for after this message was stored, so it has been counted.
-      const { lastMessage } = conversation;
+      const { lastMessage } = record;
       return lastMessage?.clientMsgNo === message.clientMsgNo ? lastMessage : message;
     }
+    const conversation = known ?? this.list(channel);
     const before = [...this.watches].map((watch) => this.before(watch, conversation));
     conversation.lastMessage = message;
     conversation.timestamp = message.timestamp;

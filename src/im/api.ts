@@ -35,7 +35,10 @@ export interface IMConfig {
 }
 
 export interface IMProvider {
-  /** Asked before every connection. The callback may never be called: the client then asks again later. */
+  /**
+   * Asked before every connection. The callback may never be called: the client then asks again later, and
+   * sooner when the hook gives a promise that has ended.
+   */
   connectAddrCallback?: (callback: (address: string) => void) => void;
   channelInfoCallback?: (channel: Channel) => Promise<ChannelInfo>;
   syncSubscribersCallback?: (channel: Channel, version: number) => Promise<Subscriber[]>;

@@ -1,0 +1,240 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { fileURLToPath } from 'node:url';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { ConnectStatus } from './api';
+import { Channel } from './Channel';
+import { CMDContent } from './contents/CMDContent';
+import { MessageText } from './contents/MessageText';
+import type { Socket } from './Environment';
+import { IMClient } from './IMClient';
+import type { Message } from './Message';
+import { Reason } from './wire';
+
+const password = 'only-for-this-test';
+const dataDir = mkdtempSync(join(tmpdir(), 'im-'));
+const script = fileURLToPath(new URL('./fake/serviceProcess.ts', import.meta.url));
+let service: ChildProcess;
+let address = '';
+
+async function start(): Promise<void> {
+  const env = { ...process.env, DATA_DIR: dataDir, CORVALE_PASSWORD: password, PORT: '0' };
+  service = spawn(process.execPath, ['--import', 'tsx', script], {
+    env,
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  const lines = createInterface({ input: service.stdout! });
+  [address] = (await once(lines, 'line')) as [string];
+}
+
+async function kill(): Promise<void> {
+  const gone = once(service, 'exit');
+  service.kill('SIGKILL');
+  await gone;
+}
+
+async function api<T>(path: string, token: string, body?: object): Promise<T> {
+  const headers = { token, 'content-type': 'application/json' };
+  const method = body ? 'POST' : 'GET';
+  const reply = await fetch(`${address}/api/v1/${path}`, {
+    method,
+    headers,
+    body: body && JSON.stringify(body),
+  });
+  if (!reply.ok) throw new Error(`${path}: ${reply.status}`);
+  return reply.json() as Promise<T>;
+}
+
+/** A client as the page sets it up, over a line that can be cut. */
+class Person {
+  readonly got: Message[] = [];
+  private socket?: WebSocket;
+  private networkBack = () => {};
+  readonly client = new IMClient({
+    openSocket: (at) => {
+      this.socket = new WebSocket(at);
+      return this.socket as unknown as Socket;
+    },
+    watchOnline: (listener) => {
+      this.networkBack = listener;
+    },
+  });
+
+  static async login(phone: string): Promise<Person> {
+    const device = { device_id: phone, device_name: 'test', device_model: 'test' };
+    const login = { username: `0086${phone}`, password, flag: 1, device };
+    const { uid, token } = await api<{ uid: string; token: string }>('user/login', '', login);
+    const person = new Person();
+    Object.assign(person.client.config, { uid, token });
+    person.client.provider.connectAddrCallback = async (callback) => {
+      callback((await api<{ ws_addr: string }>(`users/${uid}/im`, token)).ws_addr);
+    };
+    person.client.chatManager.addMessageListener((message) => {
+      if (message.fromUID !== uid) person.got.push(message);
+    });
+    return person;
+  }
+
+  get channel(): Channel {
+    return new Channel(this.client.config.uid, 1);
+  }
+
+  async connect(): Promise<void> {
+    this.client.connectManager.connect();
+    await this.reaches(ConnectStatus.Connected);
+  }
+
+  async reaches(status: ConnectStatus): Promise<void> {
+    await vi.waitFor(() => expect(this.client.connectManager.status).toBe(status), 10_000);
+  }
+
+  cut(): void {
+    this.socket?.terminate();
+    // Half of the time the machine learns at once that it may try again, else the client waits its turn.
+    if (Math.random() < 0.5) this.networkBack();
+  }
+
+  say(text: string, to: Person): Message {
+    return this.client.chatManager.send(new MessageText(text), to.channel);
+  }
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const textsOf = (messages: Message[]) => messages.map(({ content }) => (content as MessageText).text);
+const numbered = (name: string, count: number) =>
+  Array.from({ length: count }, (_, index) => `${name} ${index}`);
+
+let ann: Person;
+let bob: Person;
+
+beforeAll(async () => {
+  await start();
+  ann = await Person.login('13800000001');
+  bob = await Person.login('13800000002');
+  await Promise.all([ann.connect(), bob.connect()]);
+}, 60_000);
+
+afterAll(async () => {
+  for (const person of [ann, bob]) person?.client.connectManager.disconnect();
+  await kill();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+/** Both write `count` messages in bursts while `disturb` runs again and again. */
+async function exchange(
+  name: string,
+  count: number,
+  disturb: () => Promise<void>,
+): Promise<[Message[], Message[]]> {
+  ann.got.length = 0;
+  bob.got.length = 0;
+  const sent: [Message[], Message[]] = [[], []];
+  let isOver = false;
+  const disturbing = (async () => {
+    while (!isOver) await disturb();
+  })();
+  while (sent[0].length < count) {
+    const burst = Math.min(1 + Math.floor(Math.random() * 20), count - sent[0].length);
+    for (let left = burst; left > 0; left -= 1) {
+      sent[0].push(ann.say(`${name} ${sent[0].length}`, bob));
+      sent[1].push(bob.say(`${name} ${sent[1].length}`, ann));
+    }
+    await pause(Math.random() * 30);
+  }
+  await Promise.all(sent.flat().map(({ acknowledged }) => acknowledged));
+  isOver = true;
+  await disturbing;
+  await vi.waitFor(() => expect([ann.got.length, bob.got.length]).toEqual([count, count]), 20_000);
+  // Nothing more may follow.
+  await pause(200);
+  return sent;
+}
+
+function expectAll(name: string, count: number, sent: [Message[], Message[]]): void {
+  const texts = numbered(name, count);
+  expect(textsOf(ann.got)).toEqual(texts);
+  expect(textsOf(bob.got)).toEqual(texts);
+  const seqs = sent.flat().map(({ messageSeq }) => messageSeq);
+  seqs.sort((one, other) => one - other);
+  expect(seqs).toEqual(seqs.map((_, index) => seqs[0]! + index));
+  for (const [own, got] of [
+    [sent[0], bob.got],
+    [sent[1], ann.got],
+  ] as const) {
+    expect(got.map(({ messageID }) => messageID)).toEqual(own.map(({ messageID }) => messageID));
+    expect(got.map(({ messageSeq }) => messageSeq)).toEqual(own.map(({ messageSeq }) => messageSeq));
+  }
+}
+
+describe('two people', () => {
+  it('get 1,000 messages of each other once and in order over a line that breaks', async () => {
+    const sent = await exchange('cut', 1_000, async () => {
+      await pause(Math.random() * 300);
+      (Math.random() < 0.5 ? ann : bob).cut();
+    });
+    expectAll('cut', 1_000, sent);
+
+    // Numbers would take neighbouring ids for the same.
+    const ids = sent.flat().map(({ messageID }) => messageID);
+    expect(new Set(ids).size).toBe(2_000);
+    expect(new Set(ids.map(Number)).size).toBeLessThan(2_000);
+  }, 120_000);
+
+  it('and over a service that is killed and started again', async () => {
+    let kills = 0;
+    const sent = await exchange('kill', 1_000, async () => {
+      await pause(100 + Math.random() * 300);
+      if (kills === 3) return;
+      kills += 1;
+      await kill();
+      await start();
+    });
+    expectAll('kill', 1_000, sent);
+    expect(kills).toBe(3);
+  }, 180_000);
+});
+
+describe('one person', () => {
+  it('connects after the address could not be had twice', async () => {
+    const carl = await Person.login('13800000003');
+    const { provider, connectManager } = carl.client;
+    const ask = provider.connectAddrCallback!;
+    let asked = 0;
+    provider.connectAddrCallback = async (callback) => {
+      asked += 1;
+      if (asked > 2) await ask(callback);
+    };
+    await carl.connect();
+    expect(asked).toBe(3);
+    connectManager.disconnect();
+  }, 20_000);
+
+  it('is turned away with a bad token, and does not insist', async () => {
+    const carl = await Person.login('13800000003');
+    const reasons: unknown[] = [];
+    carl.client.config.token = 'forged';
+    carl.client.connectManager.addConnectStatusListener((...change) => reasons.push(change));
+    carl.client.connectManager.connect();
+    await vi.waitFor(() => expect(reasons.at(-1)).toEqual([ConnectStatus.Disconnect, Reason.authFail]));
+  });
+
+  it('can not forge a command', async () => {
+    class Forged extends CMDContent {
+      override encodeJSON() {
+        return { cmd: 'messageRevoke', param: { message_id: ann.got[0]?.messageID } };
+      }
+    }
+    const heard = vi.fn();
+    bob.client.chatManager.addCMDListener(heard);
+    const message = ann.client.chatManager.send(new Forged(), bob.channel);
+    await expect(message.acknowledged).rejects.toMatchObject({ reasonCode: Reason.notAllowSend });
+    await ann.say('still here', bob).acknowledged;
+    await vi.waitFor(() => expect(textsOf(bob.got)).toContain('still here'));
+    expect(heard).not.toHaveBeenCalled();
+  });
+});
