@@ -11,7 +11,7 @@ import { askForNotifications } from './notificationWish';
 import { startUp } from './startUp';
 
 /** Every feature, in the order in which they start. */
-const modules = [DataSourceModule, LoginModule];
+const modules = [BaseModule, DataSourceModule, LoginModule];
 
 const takeHost = (host: GlobalModalHost) => {
   ZRApp.shared.baseContext = host;
