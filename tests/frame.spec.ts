@@ -2,9 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './fixture.ts';
 import { bundle } from './pages/bundle.ts';
 
-test.use({
-  serviceOptions: { controlled: true, ...(process.env.BUILT ? { page: { built: process.env.BUILT } } : {}) },
-});
+test.use({ serviceOptions: { controlled: true } });
 
 const sidebar = (page: Page) => page.locator('.zr-main-sider');
 const badge = (page: Page, menu: string) =>
