@@ -28,6 +28,8 @@ const CORS = {
   'access-control-max-age': '86400',
 };
 
+const JSON_TYPE = 'application/json; charset=utf-8';
+
 export type Routes = (api: FastifyInstance, service: Service) => void;
 
 export function createServer(service: Service, families: Routes[], control?: Control): FastifyInstance {
@@ -73,7 +75,9 @@ export function createServer(service: Service, families: Routes[], control?: Con
         request.uid = session.uid;
       });
       api.options('/*', { config: { open: true } }, async () => undefined);
-      api.setNotFoundHandler((_request, reply) => reply.code(404).send({ msg: '请求地址不存在' }));
+      api.setNotFoundHandler((_request, reply) =>
+        reply.code(404).removeHeader('content-disposition').type(JSON_TYPE).send({ msg: '请求地址不存在' }),
+      );
       for (const family of families) family(api, service);
     },
     { prefix: API },

@@ -1,0 +1,85 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Peer } from '../testing/Peer.ts';
+import { startTestService, type TestService } from '../testing/startTestService.ts';
+
+let service: TestService;
+let a: Peer;
+beforeAll(async () => {
+  service = await startTestService();
+  a = await service.login('知夏');
+});
+afterAll(() => service.stop());
+
+const png = Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), randomBytes(5_000)]);
+
+async function upload(bytes: Buffer, name: string, type: string): Promise<string> {
+  const path = encodeURIComponent(`/1/u_1002/${'A'.repeat(32)}${name}`);
+  const { url } = (await a.ask('GET', `file/upload?path=${path}&type=chat`)).body;
+  const form = new FormData();
+  form.set('file', new Blob([new Uint8Array(bytes)], { type }), `../../${name}`);
+  const reply = await fetch(url, { method: 'POST', body: form });
+  expect(reply.status).toBe(200);
+  return ((await reply.json()) as { path: string }).path;
+}
+
+const read = (path: string, headers = {}) => fetch(`${service.address}/api/v1/${path}`, { headers });
+
+it('keeps the bytes under a name of its own and hands out parts of them', async () => {
+  const path = await upload(png, '.jpg', 'image/jpeg');
+  expect(path).toMatch(/^file\/[\da-f]{32}\.png$/);
+  const whole = await read(path);
+  expect(whole.headers.get('content-type')).toBe('image/png');
+  expect(whole.headers.get('x-content-type-options')).toBe('nosniff');
+  const digest = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex');
+  expect(digest(Buffer.from(await whole.arrayBuffer()))).toBe(digest(png));
+  const part = await read(path, { range: 'bytes=8-17' });
+  expect([part.status, Buffer.from(await part.arrayBuffer())]).toEqual([206, png.subarray(8, 18)]);
+});
+
+it.each([
+  ['a page', '<html><script>alert(1)</script>', 'image/png'],
+  ['a drawing with a script', '<svg xmlns="http://www.w3.org/2000/svg"><script/></svg>', 'image/svg+xml'],
+  ['nothing', '', 'image/png'],
+])('%s is a download, whatever the sender calls it', async (_name, content, type) => {
+  const reply = await read(
+    `${await upload(Buffer.from(content), '.png', type)}?filename=${encodeURIComponent('表"\n.xlsx')}`,
+  );
+  expect(reply.headers.get('content-type')).toBe('application/octet-stream');
+  expect(reply.headers.get('content-disposition')).toBe("attachment; filename*=UTF-8''%E8%A1%A8%22%0A.xlsx");
+});
+
+it('refuses paths that lead elsewhere, used addresses and names that it never gave', async () => {
+  expect((await a.ask('GET', 'file/upload?path=/1/../../x.jpg&type=chat')).status).toBe(400);
+  const { url } = (await a.ask('GET', 'file/upload?path=/1/a/x.jpg&type=chat')).body;
+  const form = () => {
+    const data = new FormData();
+    data.set('file', new Blob(['x']));
+    return { method: 'POST', body: data };
+  };
+  expect((await fetch(url, form())).status).toBe(200);
+  expect((await fetch(url, form())).status).toBe(400);
+  for (const path of [
+    'file/..%2Fstate.jsonl',
+    'file/%2e%2e/state.jsonl',
+    'file/sample/..%2Fpeople.ts',
+    'file/none.png',
+  ]) {
+    expect((await read(path)).status, path).toBeGreaterThanOrEqual(400);
+  }
+  expect(readdirSync(join(service.dataDir, 'files')).filter((name) => name.endsWith('.part'))).toEqual([]);
+});
+
+it('shows avatars without a login, also for people it doesn’t know', async () => {
+  for (const path of [
+    'users/u_1001/avatar?v=1',
+    'users/nobody/avatar',
+    'groups/g_880214/avatar',
+    'organizations/o/logo',
+  ]) {
+    const reply = await read(path);
+    expect([reply.status, reply.headers.get('content-type')], path).toEqual([200, 'image/svg+xml']);
+  }
+});
