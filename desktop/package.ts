@@ -3,11 +3,11 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { runInNewContext } from 'node:vm';
 import { buildShell, placePage } from './build.ts';
-import { desktopConfig, updateServerOf } from './core/confing.ts';
+import { updateServerOf } from './core/confing.ts';
+import { installerConfig } from './installers.ts';
 import { installPackages, run, stop } from './runtime.ts';
 
 const root = import.meta.dirname;
-const today = new Date().toISOString().slice(0, 10).replaceAll('-', '');
 
 /** What the page will find in its settings file. */
 function pageSettings(): { serviceURL?: string } {
@@ -28,36 +28,8 @@ const updateServer = updateServerOf(readFileSync(join(root, 'resources/app-updat
 if (!updateServer)
   console.warn('resources/app-update.yml names no update server: this program will not update itself.');
 
-const config = {
-  appId: desktopConfig.appId,
-  productName: desktopConfig.name,
-  directories: { output: 'dist/installers' },
-  files: ['package.json', 'resources/**', 'dist/shell/**', 'dist/build/**'],
-  icon: 'resources/icon.png',
-  npmRebuild: false,
-  // With a server, the release descriptions that installed programs look for are written beside the installers.
-  publish: updateServer && { provider: 'generic', url: `${updateServer}v1/common/pcupdater/` },
-  win: { target: 'nsis' },
-  nsis: {
-    oneClick: false,
-    allowToChangeInstallationDirectory: true,
-    artifactName: `\${productName}-Setup-\${version}-${today}.\${ext}`,
-  },
-  mac: {
-    // Updates come as the archive, people download the disk image.
-    target: ['dmg', 'zip'],
-    category: 'public.app-category.social-networking',
-    entitlements: 'resources/mac/entitlements.mac.plist',
-    entitlementsInherit: 'resources/mac/entitlements.mac.plist',
-    extendInfo: {
-      NSCameraUsageDescription: '视频通话需要使用摄像头',
-      NSMicrophoneUsageDescription: '语音消息和通话需要使用麦克风',
-    },
-  },
-  linux: { target: 'AppImage', category: 'Network' },
-};
 const configFile = join(root, 'dist/installers.json');
-writeFileSync(configFile, JSON.stringify(config, null, 2));
+writeFileSync(configFile, JSON.stringify(installerConfig(updateServer), null, 2));
 if (!run(`npx --yes electron-builder@26.18.1 --config "${configFile}" --publish never`)) {
   stop(
     'No installers were made. The packager fetches the desktop runtime and its own tools: without access to them, name a server that has them in ELECTRON_MIRROR and ELECTRON_BUILDER_BINARIES_MIRROR.',

@@ -1,4 +1,5 @@
 import type { ShellChannelName, ShellPayload } from '../../src/base/Service/shellChannels.ts';
+import { updateFeedOf } from './confing.ts';
 import type { MainWindow, Ports } from './ports.ts';
 
 interface Shell {
@@ -39,7 +40,7 @@ export default function checkUpdate(ports: Pick<Ports, 'updater' | 'log'>, shell
     return { check: refuse, download: refuse, install: refuse };
   }
 
-  updater.start(`${server.replace(/\/*$/, '/')}v1/common/pcupdater/`, {
+  updater.start(updateFeedOf(server), {
     error: fail,
     available(release) {
       log.info('检查到有更新', release);

@@ -11,3 +11,6 @@ export const desktopConfig = {
 export function updateServerOf(appUpdate: string): string {
   return /^url: *['"]?([^'"\s#]*)/m.exec(appUpdate)?.[1] ?? '';
 }
+
+/** Where the updater looks for releases and the packager expects them to be put. */
+export const updateFeedOf = (server: string) => `${server.replace(/\/*$/, '/')}v1/common/pcupdater/`;

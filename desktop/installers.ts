@@ -1,0 +1,34 @@
+import { desktopConfig, updateFeedOf } from './core/confing.ts';
+
+/** What the packager is told. Paths are those of this folder. */
+export function installerConfig(updateServer: string, day = new Date()) {
+  const today = day.toISOString().slice(0, 10).replaceAll('-', '');
+  return {
+    appId: desktopConfig.appId,
+    productName: desktopConfig.name,
+    directories: { output: 'dist/installers' },
+    files: ['package.json', 'resources/**', 'dist/shell/**', 'dist/build/**'],
+    icon: 'resources/icon.png',
+    npmRebuild: false,
+    // With a server, the release descriptions that installed programs look for are written beside the installers.
+    publish: updateServer ? { provider: 'generic', url: updateFeedOf(updateServer) } : null,
+    win: { target: 'nsis' },
+    nsis: {
+      oneClick: false,
+      allowToChangeInstallationDirectory: true,
+      artifactName: `\${productName}-Setup-\${version}-${today}.\${ext}`,
+    },
+    mac: {
+      // Updates come as the archive, people download the disk image.
+      target: ['dmg', 'zip'],
+      category: 'public.app-category.social-networking',
+      entitlements: 'resources/mac/entitlements.mac.plist',
+      entitlementsInherit: 'resources/mac/entitlements.mac.plist',
+      extendInfo: {
+        NSCameraUsageDescription: '视频通话需要使用摄像头',
+        NSMicrophoneUsageDescription: '语音消息和通话需要使用麦克风',
+      },
+    },
+    linux: { target: 'AppImage', category: 'Network' },
+  };
+}
