@@ -1,0 +1,111 @@
+/** What this folder offers to the features. Inside it files import each other, never this list. */
+
+// The chat
+export { ChatPwdDialog } from './Components/ChatPwd/ChatPwdDialog';
+export { ChatPwdUnlock } from './Components/ChatPwd/ChatPwdUnlock';
+// Widgets
+export { ContextMenus, type ContextMenusData } from './Components/ContextMenus/ContextMenus';
+export { IconClick } from './Components/Form/IconClick';
+export { IconListItem } from './Components/Form/IconListItem';
+export { Search } from './Components/Form/Search';
+export { ZRBase } from './Components/GlobalModal/ZRBase';
+export { ContactsSelect } from './Components/IndexTable/ContactsSelect';
+export type { IndexTableProps, IndexTableState } from './Components/IndexTable/IndexTable';
+export { IndexTableItem } from './Components/IndexTable/itemIndex';
+export { ScreenSize, ZRLayout } from './Components/Layout/ZRLayout';
+export { ListItem } from './Components/List/ListItem';
+export { ListItemButton, ListItemButtonType } from './Components/List/ListItemButton';
+export { ListItemIcon } from './Components/List/ListItemIcon';
+export { ListItemMuliteLine } from './Components/List/ListItemMuliteLine';
+export { ListItemSwitch } from './Components/List/ListItemSwitch';
+export { ListItemTip } from './Components/List/ListItemTip';
+export type { SmallTableEditItem } from './Components/List/SmallTableEdit';
+export { ZRNavMainHeader } from './Components/ViewQueue/ZRNavMainHeader';
+export { ZRViewQueueHeader } from './Components/ViewQueue/ZRViewQueueHeader';
+export { ImageCell } from './Messages/Cells/ImageCell';
+export { ImageContent } from './Messages/Contents/ImageContent';
+export { MessageBase } from './Messages/MessageBase';
+export { MessageBaseCell, MessageCell } from './Messages/MessageCell';
+export { BaseModule } from './module';
+// The application
+export { APIClientConfig, type RequestConfig } from './Service/APIClient';
+export {
+  channelNotifyKeys,
+  channelNotifyTitles,
+  getChannelNotify,
+  getChannelSidebarNotifyKeys,
+  setChannelNotify,
+  subscribeChannelNotify,
+} from './Service/ChannelNotify';
+export {
+  ensureNewChatBackground,
+  fetchChatBgList,
+  getChatBg,
+  getChatBgMode,
+  migrateExistingChatBackgrounds,
+  setChatBg,
+  setChatBgMode,
+  subscribeChatBg,
+} from './Service/ChatBg';
+export {
+  channelNeedsChatPwdUnlock,
+  isChatPwdUnlocked,
+  resetChatPwdUnlocks,
+  unlockChatPwd,
+} from './Service/ChatPwdLock';
+export {
+  CHAT_TOOLBAR_SORT,
+  ChannelTypeCustomerService,
+  EndpointCategory,
+  EndpointID,
+  GroupRole,
+  MessageContentTypeConst,
+  MessageReasonCode,
+  OrderFactor,
+  SubscriberStatus,
+  UserRelation,
+  unsupportMessageTypes,
+} from './Service/Const';
+export type * from './Service/ConversationContext';
+// Data of the service
+export { Convert } from './Service/Convert';
+export { SyncMessageOptions } from './Service/DataSource/DataProvider';
+export {
+  ChannelField,
+  ChannelQrcodeResp,
+  Contacts,
+  ContactsStatus,
+  DataSource,
+} from './Service/DataSource/DataSource';
+export {
+  registerDecorationAppearanceProvider,
+  subscribeAccountBackground,
+  subscribeMessageAppearance,
+} from './Service/DecorationAppearance';
+export { Endpoint, EndpointManager } from './Service/Endpoint';
+export type { ChatMenus } from './Service/EndpointCommon';
+export { FriendApply, FriendApplyState } from './Service/FriendApply';
+export type { GlobalModalOptions } from './Service/GlobalModalHost';
+// Plain functions, and the events that features send each other
+export {
+  dispatchFavoriteSearchOpen,
+  dispatchHallBatchAction,
+  FAVORITE_SEARCH_OPEN_EVENT,
+  HALL_BATCH_ACTION_EVENT,
+} from './Service/HallEvents';
+export { LoginInfo } from './Service/LoginInfo';
+export { Menus } from './Service/Menus';
+export { ModuleManager } from './Service/Module';
+export { Provider, ProviderListener } from './Service/Provider';
+export { ContextRouteManager, RouteContextConfig } from './Service/Route';
+export type { ChannelSettingRouteData } from './Service/RouteData';
+export { rtcCallUnavailableTitle, rtcP2PCallEnabled } from './Service/RTCCapability';
+export { Row, Section } from './Service/Section';
+export { StorageService } from './Service/StorageService';
+export { ZRApp } from './Service/ZRApp';
+export { ThemeMode, ZRConfig } from './Service/ZRConfig';
+export { ZRRemoteConfig } from './Service/ZRRemoteConfig';
+export { chatPwdDigest } from './Utils/chatPwdDigest';
+export { toSimplized, toTraditionalized } from './Utils/chineseForms';
+export { FileHelper, FileType } from './Utils/FileHelper';
+export { getPinyin } from './Utils/pinyin';
