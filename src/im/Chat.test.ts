@@ -68,9 +68,7 @@ describe('sending', () => {
     await message.acknowledged;
     const outcome = { messageID: '1800000000000000009', messageSeq: 9, status: MessageStatus.Normal };
     expect(seen).toEqual([expect.objectContaining({ ...outcome, timestamp: 5_000 })]);
-    expect(acks).toEqual([
-      expect.objectContaining({ clientMsgNo: message.clientMsgNo, messageSeq: 9, reasonCode: 1 }),
-    ]);
+    expect(acks).toEqual([{ message, reasonCode: 1 }]);
   });
 
   it('repeats what is unanswered after a reconnect, in order, and counts an answer once', async () => {
@@ -110,13 +108,30 @@ describe('sending', () => {
     await vi.advanceTimersByTimeAsync(1_000);
     await refusal;
     expect(message.status).toBe(MessageStatus.Fail);
-    expect(acks).toEqual([expect.objectContaining({ reasonCode: Reason.unknown, messageSeq: 0 })]);
+    expect(acks).toEqual([{ message, reasonCode: Reason.unknown }]);
     await reconnect();
     expect(service.socket.sent).toEqual([]);
     // The service had it after all.
     const stored = { client_msg_no: message.clientMsgNo, from_uid: 'me' };
     service.socket.tell({ t: 'event', event: 1, message: wire(4, stored) });
     expect(message).toMatchObject({ status: MessageStatus.Normal, messageSeq: 4 });
+  });
+
+  it('repeats a refused message as it was written, under its own number', async () => {
+    const message = client.chatManager.send(new MessageText('damn'), ann);
+    const [first] = service.socket.sent;
+    service.socket.tell(ackOf(first!, 0, { message_id: '', message_seq: 0, reason: Reason.notAllowSend }));
+    (message.content as MessageText).text = '***';
+    const heard: Message[] = [];
+    client.chatManager.addMessageListener((one) => heard.push(one));
+    client.chatManager.resend(message);
+    client.chatManager.resend(message);
+    const again = service.socket.sent.slice(1);
+    expect(again).toEqual([{ ...first, client_seq: expect.any(Number) }]);
+    expect(heard).toEqual([message]);
+    service.socket.tell(ackOf(again[0]!, 3));
+    await message.acknowledged;
+    expect(message).toMatchObject({ status: MessageStatus.Normal, messageSeq: 3 });
   });
 
   it('rejects with the reason of a refusal', async () => {

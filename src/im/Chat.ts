@@ -3,14 +3,14 @@ import { Channel } from './Channel';
 import type { ContentRegistry } from './ContentRegistry';
 import type { Conversations } from './Conversations';
 import { Listeners } from './Listeners';
-import { Message, type MessageExtra, MessageHeader, MessageStatus, type SendAck, Setting } from './Message';
+import { Message, type MessageExtra, MessageHeader, MessageStatus, Setting } from './Message';
 import type { MessageContent } from './MessageContent';
 import { newClientMsgNo, nextClientSeq } from './numbers';
 import { Outbox } from './Outbox';
 import { sendRefused } from './refusals';
 import { needsUpload, upload } from './upload';
 import { looseEnd } from './warn';
-import { ContentType, Reason, type SendAckFrame, type WireMessage } from './wire';
+import { ContentType, type Payload, Reason, type SendAckFrame, type WireMessage } from './wire';
 
 /** How the service answered a send; an own message that comes back as an event is an answer, too. */
 type Answer = Pick<SendAckFrame, 'client_msg_no' | 'message_id' | 'message_seq' | 'timestamp' | 'reason'>;
@@ -50,14 +50,16 @@ export class Chat implements ChatManager {
     // Whoever forwards, quotes or keeps the message reads the payload, as with a received one.
     if (Object.keys(content.contentObj).length === 0) content.contentObj = payload;
     const message = this.newMessage(content, channel, setting);
-    const sent = this.expectAnswer(message);
-    if (needsUpload(message)) message.uploaded = this.uploadFirst(sent);
-    else {
-      message.uploaded = Promise.resolve();
-      this.outbox.add(message, payload);
-    }
-    this.deliver(message);
+    this.putOut(message, payload);
     return message;
+  }
+
+  resend(message: Message): void {
+    if (message.status !== MessageStatus.Fail) return;
+    message.status = MessageStatus.Wait;
+    message.clientSeq = nextClientSeq();
+    message.timestamp = now();
+    this.putOut(message, message.content.contentObj as Payload);
   }
 
   addMessageListener(listener: MessageListener): void {
@@ -131,9 +133,17 @@ export class Chat implements ChatManager {
 
   private tellOutcome(message: Message, reasonCode: number): void {
     this.conversations.settled(message);
-    const { clientSeq, clientMsgNo, channel, messageID, messageSeq } = message;
-    const ack: SendAck = { clientSeq, clientMsgNo, channel, messageID, messageSeq, reasonCode };
-    this.ackListeners.tell(ack);
+    this.ackListeners.tell({ message, reasonCode });
+  }
+
+  private putOut(message: Message, payload: Payload): void {
+    const sent = this.expectAnswer(message);
+    if (needsUpload(message)) message.uploaded = this.uploadFirst(sent);
+    else {
+      message.uploaded = Promise.resolve();
+      this.outbox.add(message, payload);
+    }
+    this.deliver(message);
   }
 
   private deliver(message: Message): void {
@@ -171,7 +181,7 @@ export class Chat implements ChatManager {
     message.clientMsgNo = newClientMsgNo();
     message.fromUID = this.config.uid;
     message.channel = channel;
-    message.timestamp = Math.floor(Date.now() / 1000);
+    message.timestamp = now();
     message.content = content;
     message.status = MessageStatus.Wait;
     return message;
@@ -194,3 +204,5 @@ export class Chat implements ChatManager {
     return message;
   }
 }
+
+const now = () => Math.floor(Date.now() / 1000);

@@ -96,11 +96,7 @@ export class Message {
 
 /** Outcome of a send, after it has been written into the message's own record. */
 export interface SendAck {
-  clientSeq: number;
-  clientMsgNo: string;
-  channel: Channel;
-  messageID: string;
-  messageSeq: number;
+  message: Message;
   /** 1 is success; see `Reason`. */
   reasonCode: number;
 }

@@ -81,6 +81,11 @@ export interface ChatManager {
    * the message listeners get the record, still waiting, before this returns.
    */
   send(content: MessageContent, channel: Channel, setting?: Setting): Message;
+  /**
+   * Sends a refused message again, as it was written. It keeps its number: should the service have it after
+   * all, it isn't stored twice. The message listeners get the record once more.
+   */
+  resend(message: Message): void;
   addMessageListener(listener: MessageListener): void;
   removeMessageListener(listener: MessageListener): void;
   /** Commands: `content` is a `CMDContent`. */
