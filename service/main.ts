@@ -7,6 +7,7 @@ import { Files } from './files/Files.ts';
 import { servePageLive } from './http/livePage.ts';
 import { servePage, serveSettings } from './http/page.ts';
 import { channels } from './http/routes/channels.ts';
+import { chatSettings } from './http/routes/chatSettings.ts';
 import { common } from './http/routes/common.ts';
 import { conversations } from './http/routes/conversations.ts';
 import { favorites } from './http/routes/favorites.ts';
@@ -58,6 +59,7 @@ const families = [
   login,
   users,
   channels,
+  chatSettings,
   conversations,
   messages,
   groups,
