@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useReducer, useState } from 'react';
 import { CountBadge } from '../../base/Components/Form/CountBadge';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
+import { IconButton } from '../../base/Components/Look/IconButton';
 import { Island } from '../../base/Components/Look/Island';
 import { Mark } from '../../base/Components/Look/Mark';
 import type { Menus } from '../../base/Service/Menus';
@@ -80,14 +81,13 @@ export function MainSider({ vm }: { vm: MainVM }) {
             <span>Corvale</span>
           </div>
         )}
-        <button
-          type="button"
+        <IconButton
+          small
           className="zr-main-sider-collapse"
-          aria-label={collapsed ? '展开导航' : '收起导航'}
+          icon="collapse"
+          label={collapsed ? '展开导航' : '收起导航'}
           onClick={toggleCollapsed}
-        >
-          <Icon name="collapse" size={16} />
-        </button>
+        />
       </div>
       <nav className="zr-main-sider-menus">
         {menus.map((menu, index) => (

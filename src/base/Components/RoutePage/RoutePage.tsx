@@ -1,7 +1,7 @@
 import { Button } from 'antd';
 import { Component, type ReactElement, type ReactNode } from 'react';
 import type { RouteContext, RouteContextOptions } from '../../Service/Route';
-import { Icon } from '../Look/Icon';
+import { IconButton } from '../Look/IconButton';
 import { ZRViewQueue } from '../ViewQueue/ZRViewQueue';
 import './routePage.css';
 
@@ -97,14 +97,13 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
     return (
       <div className="zr-route">
         <div className="zr-route-header">
-          <button
-            type="button"
+          <IconButton
             className={`zr-route-header-close${pushed ? ' zr-state-back' : ''}`}
-            aria-label={pushed ? '返回' : '关闭'}
+            icon={pushed ? 'back' : 'close'}
+            iconSize={20}
+            label={pushed ? '返回' : '关闭'}
             onClick={this.back}
-          >
-            <Icon name={pushed ? 'back' : 'close'} size={20} />
-          </button>
+          />
           <div className={`zr-route-header-title-box${pushed ? ' zr-route-header-title-box-open' : ''}`}>
             <div className="zr-route-header-title" aria-hidden={pushed}>
               {this.props.title}

@@ -1,6 +1,6 @@
 import { Button } from 'antd';
 import { Component, type ReactNode } from 'react';
-import { Icon } from '../Look/Icon';
+import { IconButton } from '../Look/IconButton';
 import './viewQueue.css';
 
 /** What a picker or editor needs of the finish button above it. */
@@ -49,9 +49,13 @@ export class ZRViewQueueHeader
     return (
       <div className="zr-viewqueue-header">
         {hideBack ? null : (
-          <button type="button" className="zr-viewqueue-header-back" aria-label="返回" onClick={onBack}>
-            <Icon name="back" size={20} />
-          </button>
+          <IconButton
+            className="zr-viewqueue-header-back"
+            icon="back"
+            iconSize={20}
+            label="返回"
+            onClick={() => onBack?.()}
+          />
         )}
         <div className="zr-viewqueue-header-title">{title}</div>
         {showFinishButton ? (
