@@ -2,6 +2,8 @@ import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { FeatureComingSoon } from '../base/Components/Planned/FeatureComingSoon';
 import { PendingFeatureList } from '../base/Components/Planned/PendingFeatureList';
 import { PLANNED_FEATURES, type PlannedFeature } from '../base/Components/Planned/plannedFeatures';
+import { ChatContentPage } from '../base/Pages/Chat/ChatContentPage';
+import { ChatPage } from '../base/Pages/Chat/ChatPage';
 import { EndpointCategory } from '../base/Service/Const';
 import { Menus } from '../base/Service/Menus';
 import { shellIPC } from '../base/Service/shellBridge';
@@ -41,6 +43,8 @@ export function registerCoreMenus(planned = PLANNED_FEATURES): void {
     },
     1000,
   );
+  ZRApp.route.register('/', () => <ChatPage />);
+  ZRApp.endpoints.conversationPage = ChatContentPage;
   ZRApp.shared.setFriendApplysUnreadCount();
   ZRApp.menus.register(
     'contacts',

@@ -13,3 +13,17 @@ export function openPage(address: string): void {
   const href = webAddress(address);
   if (href) window.open(href, '_blank', 'noopener');
 }
+
+/** Opens a file in the window that all files share. It is cut off from this one before it gets its address. */
+export function openFilePage(address: string): void {
+  const href = webAddress(address);
+  if (!href) return;
+  const files = window.open('', 'top');
+  if (files) {
+    files.opener = null;
+    files.location.href = href;
+  } else {
+    // The desktop shell opens no windows, but hands addresses to the browser.
+    openPage(href);
+  }
+}

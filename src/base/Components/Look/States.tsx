@@ -31,20 +31,21 @@ export function Loading({ text }: { text?: string }) {
 
 export interface FailedProps {
   message: string;
-  /** Shows the button "重试". */
+  /** Shows the button "重试", or what `retryText` says. */
   onRetry?(): void;
+  retryText?: string;
   /** One line above content that is still there, instead of a whole area. */
   inline?: boolean;
 }
 
-export function Failed({ message, onRetry, inline = false }: FailedProps) {
+export function Failed({ message, onRetry, retryText = '重试', inline = false }: FailedProps) {
   return (
     <div className={inline ? 'zr-state is-inline' : 'zr-state'} role="alert">
       <Icon className="zr-state-alert" name="alert" size={inline ? 16 : 28} />
       <p className="zr-state-message">{message}</p>
       {onRetry && (
         <Button size="small" onClick={onRetry}>
-          重试
+          {retryText}
         </Button>
       )}
     </div>

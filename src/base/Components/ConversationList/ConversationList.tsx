@@ -1,0 +1,165 @@
+import { Component, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react';
+import type { Channel } from '../../../im/Channel';
+import { ElementID } from '../../Messages/styleNames';
+import { failureMessage, logFailure } from '../../Service/Failure';
+import type { ConversationWrap } from '../../Service/Model';
+import { ZRApp } from '../../Service/ZRApp';
+import { ContextMenus, type ContextMenusContext } from '../ContextMenus/ContextMenus';
+import {
+  ClearMentionReminderConfirm,
+  createMentionClearTarget,
+  type MentionClearTarget,
+} from '../Conversation/MentionReminderActions';
+import { toast } from '../Look/toast';
+import { ConversationRow } from './ConversationRow';
+import { conversationMenus } from './conversationMenus';
+import './conversationList.css';
+
+const nothing: ReadonlySet<string> = new Set();
+
+export interface ConversationListProps {
+  /** In display order. */
+  conversations: ConversationWrap[];
+  /** The open conversation. */
+  select?: Channel;
+  onClick: (conversation: ConversationWrap) => void;
+  filter: string;
+  hallFavoriteGroupNos?: ReadonlySet<string>;
+  hallFavoritesLoading?: boolean;
+  hallFavoritesError?: string;
+  /** Resolves with whether the group is a favourite now. */
+  onToggleHallFavorite?: (groupNo: string) => Promise<boolean>;
+  onReloadHallFavorites?: () => void;
+  onClearMessages?: (channel: Channel) => Promise<void>;
+}
+
+interface ConversationListState {
+  /** The row whose context menu is open, or was last. */
+  selectConversationWrap?: ConversationWrap;
+  /** The group that is being added to the favourites or removed. */
+  pendingHallFavoriteGroupNo?: string;
+  /** What the open question about clearing mentions is about. */
+  mentionClearTarget?: MentionClearTarget;
+}
+
+export class ConversationList extends Component<ConversationListProps, ConversationListState> {
+  override state: ConversationListState = {};
+  private menu?: ContextMenusContext;
+
+  private readonly open = (conversation: ConversationWrap) => this.props.onClick(conversation);
+
+  private readonly showMenu = (conversation: ConversationWrap, event: MouseEvent) => {
+    this.setState({ selectConversationWrap: conversation });
+    this.menu?.show(event);
+  };
+
+  /** The list is one stop of the Tab key, which leads to the open conversation; arrows go from row to row. */
+  private readonly focused = (event: FocusEvent<HTMLDivElement>) => {
+    const list = event.currentTarget;
+    if (event.target === list) {
+      (list.querySelector<HTMLElement>('[aria-selected="true"]') ?? rows(list)[0])?.focus();
+    }
+    list.tabIndex = -1;
+  };
+
+  private readonly left = (event: FocusEvent<HTMLDivElement>) => {
+    if (!event.currentTarget.contains(event.relatedTarget)) event.currentTarget.tabIndex = 0;
+  };
+
+  private readonly pressed = (event: KeyboardEvent<HTMLDivElement>) => {
+    const row = event.target as HTMLElement;
+    const all = rows(event.currentTarget);
+    const index = all.indexOf(row);
+    if (index < 0) return;
+    const next = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: all.length - 1 }[event.key];
+    if (next !== undefined) all[next]?.focus();
+    else if (event.key === 'Enter' || event.key === ' ') row.click();
+    else return;
+    event.preventDefault();
+  };
+
+  private async toggleHallFavorite(groupNo: string): Promise<void> {
+    const { onToggleHallFavorite } = this.props;
+    if (!onToggleHallFavorite || this.state.pendingHallFavoriteGroupNo) return;
+    this.setState({ pendingHallFavoriteGroupNo: groupNo });
+    try {
+      toast.success((await onToggleHallFavorite(groupNo)) ? '已添加到排档收藏' : '已移出排档收藏');
+    } catch (failure) {
+      toast.error(failureMessage(failure, '排档收藏操作失败'));
+    }
+    this.setState({ pendingHallFavoriteGroupNo: undefined });
+  }
+
+  private menus(conversation: ConversationWrap) {
+    const { channel } = conversation;
+    const { props } = this;
+    return conversationMenus(
+      conversation,
+      {
+        groupNos: props.hallFavoriteGroupNos ?? nothing,
+        loading: !!props.hallFavoritesLoading,
+        error: props.hallFavoritesError ?? '',
+        changing: !!this.state.pendingHallFavoriteGroupNo,
+      },
+      {
+        clearMentions: () => this.setState({ mentionClearTarget: createMentionClearTarget(channel) }),
+        close: () =>
+          ZRApp.conversationProvider
+            .deleteConversation(channel)
+            .catch((failure) => logFailure('关闭会话失败', failure)),
+        clearMessages: () =>
+          props.onClearMessages?.(channel).catch((failure) => logFailure('清空聊天记录失败', failure)),
+        reloadHallFavorites: props.onReloadHallFavorites,
+        toggleHallFavorite: props.onToggleHallFavorite && (() => this.toggleHallFavorite(channel.channelID)),
+      },
+    );
+  }
+
+  override render() {
+    const { conversations, select, filter } = this.props;
+    const { selectConversationWrap, mentionClearTarget: target } = this.state;
+    return (
+      <>
+        <div
+          id={ElementID.conversationList}
+          className="zr-conversationlist"
+          role="listbox"
+          aria-label="会话"
+          tabIndex={0}
+          onScroll={() => this.menu?.hide()}
+          onFocus={this.focused}
+          onBlur={this.left}
+          onKeyDown={this.pressed}
+        >
+          {conversations.map((conversation) => (
+            <ConversationRow
+              key={conversation.channel.getChannelKey()}
+              conversation={conversation}
+              selected={conversation.channel.isEqual(select)}
+              filter={filter}
+              onOpen={this.open}
+              onMenu={this.showMenu}
+            />
+          ))}
+        </div>
+        <ContextMenus
+          menus={selectConversationWrap ? this.menus(selectConversationWrap) : []}
+          onContext={(menu) => {
+            this.menu = menu;
+          }}
+        />
+        {target && (
+          <ClearMentionReminderConfirm
+            key={`${target.uid}:${target.channel.getChannelKey()}:${target.upToMessageSeq}`}
+            target={target}
+            onClose={() => this.setState({ mentionClearTarget: undefined })}
+          />
+        )}
+      </>
+    );
+  }
+}
+
+function rows(list: HTMLElement): HTMLElement[] {
+  return [...list.children] as HTMLElement[];
+}

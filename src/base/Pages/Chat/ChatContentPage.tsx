@@ -1,0 +1,144 @@
+import { useCallback, useDeferredValue, useEffect, useMemo, useReducer, useState } from 'react';
+import { im } from '../../../im';
+import type { ChannelInfo } from '../../../im/Channel';
+import { ChannelTypeGroup } from '../../../im/wire';
+import { ChatPwdUnlock } from '../../Components/ChatPwd/ChatPwdUnlock';
+import { Failed } from '../../Components/Look/States';
+import { ChatPageClass, GUIDE_GROUP_ATTRIBUTE } from '../../Messages/styleNames';
+import { getChatBg, getChatBgMode, subscribeChatBg } from '../../Service/ChatBg';
+import { channelNeedsChatPwdUnlock } from '../../Service/ChatPwdLock';
+import type { ConversationContext } from '../../Service/ConversationContext';
+import type { ConversationPageProps } from '../../Service/EndpointCommon';
+import {
+  HALL_GUIDE_OPEN_EVENT,
+  HALL_LEAVE_CAPABILITY_EVENT,
+  type HallLeaveCapability,
+} from '../../Service/HallEvents';
+import { ZRApp } from '../../Service/ZRApp';
+import { ChatHeader } from './ChatHeader';
+import { ChannelSetting, Conversation } from './pendingViews';
+import './chatContentPage.css';
+
+/** The right pane's page of one conversation. Another conversation gets another page. */
+export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationPageProps) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [failed, setFailed] = useState(false);
+  const info = im.channelManager.getChannelInfo(channel);
+
+  const load = useCallback(() => {
+    setFailed(false);
+    im.channelManager.fetchChannelInfo(channel).catch(() => setFailed(true));
+  }, [channel]);
+
+  useEffect(() => {
+    const onInfo = (changed: ChannelInfo) => changed.channel.isEqual(channel) && redraw();
+    im.channelManager.addListener(onInfo);
+    if (!im.channelManager.getChannelInfo(channel)) load();
+    return () => im.channelManager.removeListener(onInfo);
+  }, [channel, load]);
+
+  const isGroup = channel.channelType === ChannelTypeGroup;
+  const root = {
+    className: ChatPageClass.root,
+    ...(isGroup && { [GUIDE_GROUP_ATTRIBUTE]: channel.channelID }),
+  };
+  // Nothing of a chat may be seen before it is known whether it is locked.
+  if (!info) {
+    return <div {...root}>{failed && <Failed message="会话加载失败" onRetry={load} />}</div>;
+  }
+  if (channelNeedsChatPwdUnlock(channel, info)) {
+    return (
+      <div {...root}>
+        <ChatPwdUnlock channel={channel} onUnlocked={redraw} />
+      </div>
+    );
+  }
+  return <OpenChat root={root} info={info} channel={channel} initLocateMessageSeq={initLocateMessageSeq} />;
+}
+
+interface OpenChatProps extends ConversationPageProps {
+  root: { className: string };
+  info: ChannelInfo;
+}
+
+function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) {
+  const [settingsOpen, setSettingsOpen] = useState(false);
+  const [context, setContext] = useState<ConversationContext>();
+  const [leaveCapability, setLeaveCapability] = useState<HallLeaveCapability>();
+  const chatBg = useChatBg(channel);
+  // The settings load with the page, but not before the messages are there.
+  const settled = useDeferredValue(true, false);
+
+  useEffect(() => {
+    const onLeave = ({ detail }: CustomEvent<Partial<HallLeaveCapability>>) => {
+      const { groupNo, known, canLeave, reason } = detail;
+      if (groupNo !== channel.channelID) return;
+      setLeaveCapability({ groupNo, known: !!known, canLeave: !!canLeave, reason: reason ?? '' });
+    };
+    const onGuide = ({ detail }: CustomEvent<{ groupNo: string }>) => {
+      if (detail.groupNo === channel.channelID) setSettingsOpen(false);
+    };
+    window.addEventListener(HALL_LEAVE_CAPABILITY_EVENT, onLeave as EventListener);
+    window.addEventListener(HALL_GUIDE_OPEN_EVENT, onGuide as EventListener);
+    return () => {
+      window.removeEventListener(HALL_LEAVE_CAPABILITY_EVENT, onLeave as EventListener);
+      window.removeEventListener(HALL_GUIDE_OPEN_EVENT, onGuide as EventListener);
+    };
+  }, [channel]);
+
+  // The same element until something of it changes: what happens around the messages doesn't draw them.
+  const conversation = useMemo(
+    () => (
+      <Conversation
+        key={channel.getChannelKey()}
+        channel={channel}
+        initLocateMessageSeq={initLocateMessageSeq}
+        chatBg={chatBg || undefined}
+        onContext={setContext}
+      />
+    ),
+    [channel, initLocateMessageSeq, chatBg],
+  );
+
+  return (
+    <div
+      {...root}
+      className={settingsOpen ? `${root.className} ${ChatPageClass.settingsOpen}` : root.className}
+    >
+      <div className={ChatPageClass.chat}>
+        <ChatHeader
+          channel={channel}
+          info={info}
+          leaveCapability={leaveCapability}
+          settingsOpen={settingsOpen}
+          onSettings={() => setSettingsOpen(!settingsOpen)}
+        />
+        {ZRApp.endpoints.channelHeaderBelowItems(channel)}
+        <div className={ChatPageClass.conversation}>{conversation}</div>
+      </div>
+      <div className="zr-chat-channelsetting" inert={!settingsOpen}>
+        {settled && (
+          <ChannelSetting
+            key={channel.getChannelKey()}
+            channel={channel}
+            conversationContext={context}
+            onClose={() => setSettingsOpen(false)}
+          />
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** Address of the picture behind the messages; "" for none. */
+function useChatBg(channel: ConversationPageProps['channel']): string {
+  const [url, setURL] = useState(() => getChatBg(channel));
+  useEffect(() => {
+    setURL(getChatBg(channel));
+    return subscribeChatBg((changed) => {
+      const concerns = changed ? changed.isEqual(channel) : getChatBgMode(channel) === 'follow_account';
+      if (concerns) setURL(getChatBg(channel));
+    });
+  }, [channel]);
+  return url;
+}

@@ -1,0 +1,166 @@
+import { Popover } from 'antd';
+import { type ReactNode, useState } from 'react';
+import { ConversationList } from '../../Components/ConversationList/ConversationList';
+import { Icon } from '../../Components/Look/Icon';
+import { Empty, Failed, Loading, Skeleton } from '../../Components/Look/States';
+import { ModuleManager } from '../../Service/Module';
+import { Provider } from '../../Service/Provider';
+import { ZRApp } from '../../Service/ZRApp';
+import { ChatMenusPopover } from './ChatMenusPopover';
+import { ChatVM } from './ChatVM';
+import { type ConversationFilter, filterConversations } from './filterConversations';
+import { HallQuickActions } from './HallQuickActions';
+import { handleGlobalSearchClick } from './handleGlobalSearchClick';
+import { GlobalSearch } from './pendingViews';
+import './chatPage.css';
+
+const tabs: { id: ConversationFilter; title: string }[] = [
+  { id: 'all', title: '全部' },
+  { id: 'person', title: '单聊' },
+  { id: 'guild', title: '公会群聊' },
+  { id: 'hall-favorite', title: '排档收藏' },
+];
+
+/** The left pane: search, new chats, and the conversations. */
+export function ChatPage() {
+  return (
+    <>
+      <Provider create={() => new ChatVM()} render={(vm) => <ChatPane vm={vm} />} />
+      {ZRApp.endpoints.chatPageLayers()}
+    </>
+  );
+}
+
+function ChatPane({ vm }: { vm: ChatVM }) {
+  const [filter, setFilter] = useState<ConversationFilter>('all');
+  const favorites = filter === 'hall-favorite';
+
+  const newChat = (
+    <Popover
+      open={vm.showAddPopover}
+      onOpenChange={(open) => {
+        vm.showAddPopover = open;
+      }}
+      trigger="click"
+      placement="bottomRight"
+      arrow={false}
+      styles={{ container: { padding: 4 } }}
+      content={
+        <ChatMenusPopover
+          onItem={() => {
+            vm.showAddPopover = false;
+          }}
+        />
+      }
+      destroyOnHidden
+    >
+      <button type="button" className="zr-chat-new" aria-label="新建会话" title="新建会话">
+        <Icon name="plus" />
+      </button>
+    </Popover>
+  );
+
+  const filterTabs = (
+    <div className="zr-chat-tabs" role="tablist">
+      {tabs.map(({ id, title }) => (
+        <button
+          key={id}
+          type="button"
+          role="tab"
+          aria-selected={id === filter}
+          className={id === filter ? 'zr-chat-tab selected' : 'zr-chat-tab'}
+          onClick={() => setFilter(id)}
+        >
+          {title}
+        </button>
+      ))}
+    </div>
+  );
+
+  const list = (
+    <div className="zr-chat-list">
+      <div className="zr-chat-list-rows">{conversationList(vm, filter)}</div>
+      {favorites && ModuleManager.shared.get('HallModule') && (
+        <HallQuickActions
+          favorites={vm.hallFavoriteGroups}
+          available={!vm.hallFavoritesLoading && !vm.hallFavoritesError && vm.hallFavoriteGroups.length > 0}
+        />
+      )}
+    </div>
+  );
+
+  const closeSearch = () => {
+    vm.showGlobalSearch = false;
+  };
+  if (vm.showGlobalSearch && GlobalSearch) {
+    return (
+      <div className="zr-chat">
+        <GlobalSearch
+          compact
+          toolbarExtra={newChat}
+          compactHeader={filterTabs}
+          compactFallback={list}
+          onClose={closeSearch}
+          onClick={(item, type) => handleGlobalSearchClick(item, type, closeSearch)}
+        />
+      </div>
+    );
+  }
+  return (
+    <div className="zr-chat">
+      <div className="zr-chat-bar">
+        <button
+          type="button"
+          className="zr-chat-search"
+          onClick={() => {
+            vm.showGlobalSearch = true;
+          }}
+        >
+          <Icon name="search" size={18} />
+          搜索对话或工会框
+        </button>
+        {newChat}
+      </div>
+      {filterTabs}
+      {list}
+    </div>
+  );
+}
+
+function conversationList(vm: ChatVM, filter: ConversationFilter): ReactNode {
+  const favorites = filter === 'hall-favorite';
+  if (favorites && vm.hallFavoritesLoading) return <Loading />;
+  if (favorites && vm.hallFavoritesError) {
+    const { hallFavoritesError: message } = vm;
+    return <Failed message={message} retryText="重新加载" onRetry={() => vm.reloadHallFavoriteGroups()} />;
+  }
+  const source = favorites ? vm.hallFavoriteConversations() : vm.conversations;
+  const shown = filterConversations(source, filter, vm.hallFavoriteGroupNos);
+  if (favorites && shown.length === 0) {
+    return (
+      <Empty text="暂无排档收藏群聊">
+        <p className="zr-chat-hint">在群聊上点击鼠标右键即可添加</p>
+      </Empty>
+    );
+  }
+  if (shown.length === 0 && vm.conversationsFailed) {
+    return <Failed message="会话列表加载失败" onRetry={() => vm.reloadRequestConversationList()} />;
+  }
+  if (shown.length === 0) {
+    return vm.conversationBaselineComplete ? <Empty text="暂无会话" /> : <Skeleton rows={10} height={63} />;
+  }
+  return (
+    <ConversationList
+      conversations={shown}
+      select={ZRApp.shared.openChannel}
+      filter={filter}
+      hallFavoriteGroupNos={vm.hallFavoriteGroupNos}
+      hallFavoritesLoading={vm.hallFavoritesLoading}
+      hallFavoritesError={vm.hallFavoritesError}
+      onClick={({ channel }) => ZRApp.endpoints.showConversation(channel)}
+      onToggleHallFavorite={(groupNo) => vm.toggleHallFavorite(groupNo)}
+      onReloadHallFavorites={() => vm.reloadHallFavoriteGroups()}
+      onClearMessages={(channel) => vm.clearMessages(channel)}
+    />
+  );
+}

@@ -1,0 +1,42 @@
+import { Channel } from '../../../im/Channel';
+import { dispatchFavoriteSearchOpen } from '../../Service/HallEvents';
+import { ZRApp } from '../../Service/ZRApp';
+import { openFilePage } from '../../Utils/openPage';
+
+// biome-ignore lint/suspicious/noExplicitAny: each kind of hit has its own record, as the service sent it
+type SearchHit = Record<string, any>;
+
+/** Acts on a hit of the global search. `close` hides whatever shows the search. */
+export function handleGlobalSearchClick(item: SearchHit, type: string, close: () => void): void {
+  switch (type) {
+    case 'contacts':
+    case 'group':
+      close();
+      ZRApp.endpoints.showConversation(new Channel(item.channel_id, item.channel_type));
+      break;
+    case 'message':
+      close();
+      ZRApp.endpoints.showConversation(new Channel(item.channel.channel_id, item.channel.channel_type), {
+        initLocateMessageSeq: item.message_seq,
+      });
+      break;
+    case 'file':
+      openFile(item.payload ?? {});
+      break;
+    case 'favorite':
+    case 'favorite-more':
+      close();
+      dispatchFavoriteSearchOpen({
+        item: type === 'favorite' ? item : undefined,
+        keyword: item.search_keyword || item.keyword || '',
+      });
+      break;
+  }
+}
+
+function openFile({ url = '', name = '' }: { url?: string; name?: string }): void {
+  const address = ZRApp.dataSource.commonDataSource.getImageURL(url);
+  // The name comes with the marks around what was searched for.
+  const filename = encodeURIComponent(name.replace(/<\/?mark>/g, ''));
+  openFilePage(`${address}${address.includes('?') ? '&' : '?'}filename=${filename}`);
+}
