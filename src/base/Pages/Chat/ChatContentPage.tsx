@@ -3,6 +3,7 @@ import { im } from '../../../im';
 import type { ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import { ChatPwdUnlock } from '../../Components/ChatPwd/ChatPwdUnlock';
+import { Conversation } from '../../Components/Conversation/Conversation';
 import { Failed } from '../../Components/Look/States';
 import { ChatPageClass, GUIDE_GROUP_ATTRIBUTE } from '../../Messages/styleNames';
 import { getChatBg, getChatBgMode, subscribeChatBg } from '../../Service/ChatBg';
@@ -16,7 +17,7 @@ import {
 } from '../../Service/HallEvents';
 import { ZRApp } from '../../Service/ZRApp';
 import { ChatHeader } from './ChatHeader';
-import { ChannelSetting, Conversation } from './pendingViews';
+import { ChannelSetting } from './pendingViews';
 import './chatContentPage.css';
 
 /** The right pane's page of one conversation. Another conversation gets another page. */

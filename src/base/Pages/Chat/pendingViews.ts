@@ -6,13 +6,6 @@ import type { ComponentType, ReactNode } from 'react';
 import type { Channel } from '../../../im/Channel';
 import type { ConversationContext } from '../../Service/ConversationContext';
 
-export const Conversation: ComponentType<{
-  channel: Channel;
-  initLocateMessageSeq: number;
-  chatBg?: string;
-  onContext: (context: ConversationContext) => void;
-}> = () => null;
-
 export const ChannelSetting: ComponentType<{
   channel: Channel;
   conversationContext?: ConversationContext;
