@@ -28,7 +28,7 @@ export function AccountCard(props: AccountCardProps) {
           返回登录
         </button>
         <h2 className="zr-login-heading">{heading}</h2>
-        <Island form="chat" />
+        <Island form="rail" />
       </div>
       <form
         ref={useFirstEmptyField()}

@@ -5,15 +5,18 @@ import { ZRApp } from '../base/Service/ZRApp';
 import type { LoginVM } from './LoginVM';
 
 export function QRPane({ vm }: { vm: LoginVM }) {
+  const isCovered = vm.qrcodeLoading || !vm.autoRefresh;
   return (
     <section className="zr-login-pane" aria-label="扫码登录">
       <h2 className="zr-login-heading">扫码登录</h2>
-      <div className="zr-login-qr">
+      <div className={isCovered ? 'zr-login-qr is-covered' : 'zr-login-qr'}>
         {vm.qrcode ? (
           <QRCode
             type="svg"
             aria-label="登录二维码"
             value={vm.qrcode}
+            // Read off a screen, so larger squares help more than spare ones.
+            errorLevel="L"
             size={172}
             bordered={false}
             color="#000"

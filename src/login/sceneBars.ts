@@ -12,10 +12,13 @@ const near: Range = {
   bar: 8,
   step: 14,
   tallest: 360,
+  // A tall peak on broad slopes, with a lower one at each side; and one at the far right.
   peaks: [
-    { at: 0.235, height: 1, reach: 0.09 },
-    { at: 0.12, height: 0.41, reach: 0.075 },
-    { at: 0.35, height: 0.45, reach: 0.065 },
+    { at: 0.23, height: 1, reach: 0.09 },
+    { at: 0.19, height: 0.48, reach: 0.13 },
+    { at: 0.11, height: 0.43, reach: 0.057 },
+    { at: 0.36, height: 0.47, reach: 0.043 },
+    { at: 0.39, height: 0.18, reach: 0.06 },
     { at: 0.96, height: 0.35, reach: 0.11 },
   ],
 };
@@ -24,8 +27,9 @@ const far: Range = {
   step: 9,
   tallest: 220,
   peaks: [
-    { at: 0.08, height: 0.62, reach: 0.13 },
-    { at: 0.48, height: 0.75, reach: 0.15 },
+    { at: 0.08, height: 0.64, reach: 0.125 },
+    { at: 0.48, height: 0.8, reach: 0.125 },
+    { at: 0.74, height: 0.5, reach: 0.15 },
     { at: 1, height: 1, reach: 0.13 },
   ],
 };
@@ -46,7 +50,7 @@ export function loginScene(width: number, height: number) {
     top: horizon - near.tallest * scale,
     near: draw(near),
     far: draw(far),
-    /** Middle of the lamp, half behind the main peak. Small windows have none. */
-    lamp: isSmall ? undefined : { x: Math.round(width * near.peaks[0].at) + 118, y: horizon - 210 },
+    /** Middle of the lamp, half behind the tall peak. Small windows have none. */
+    lamp: isSmall ? undefined : { x: Math.round(width * 0.317), y: horizon - 210 },
   };
 }

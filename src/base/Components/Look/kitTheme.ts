@@ -138,6 +138,7 @@ function build(colours: (typeof palette)['light']): ThemeConfig {
       Pagination: { colorPrimary: c('primary-text'), itemActiveBg: c('primary-soft') },
       Dropdown: { borderRadiusLG: 10, borderRadiusSM: 7, paddingBlock: 5, colorError: dangerText },
       Popover: { borderRadiusLG: 10 },
+      Checkbox: { borderRadiusSM: 5, lineWidthBold: 1.6 },
       Switch: { trackHeight: 21, trackMinWidth: 37, handleSize: 17, trackPadding: 2 },
       Slider: {
         trackBg: c('primary'),
