@@ -1,5 +1,5 @@
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
 import { Clock } from './Clock.ts';
 import { Control } from './control/Control.ts';
@@ -22,6 +22,7 @@ import { Chat } from './im/Chat.ts';
 import { Events } from './im/Events.ts';
 import { Sockets } from './im/Sockets.ts';
 import type { Service } from './Service.ts';
+import { addLargeAccount } from './seed/large.ts';
 import { CUSTOMER_SERVICE_UID } from './seed/people.ts';
 import { changeSamplePassword, seed } from './seed/seed.ts';
 import { lockFolder } from './store/folderLock.ts';
@@ -39,6 +40,8 @@ export interface ServiceOptions {
   /** The page to serve: a build, or the project itself with live reload. */
   page?: { built: string } | { source: string };
   pageSettings?: Partial<PageSettings>;
+  /** Adds an account with a thousand conversations and a group of two thousand members. */
+  large?: boolean;
   /** For tests only: gives the running service a `control`. */
   controlled?: boolean;
   /** Stands in for sending an SMS. */
@@ -69,7 +72,8 @@ const families = [
 ];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
-  const { dataDir, port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
+  const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
+  const dataDir = resolve(options.dataDir);
   const clock = new Clock();
   const unlock = await lockFolder(dataDir);
   const store = new Store(dataDir);
@@ -94,10 +98,11 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     await seed(service, password);
     store.compact();
   } else await changeSamplePassword(store, password);
+  if (options.large) addLargeAccount(service);
   const control = options.controlled ? new Control(service) : undefined;
   const server = createServer(service, families, control);
   serveSettings(server, { customerServiceUID: CUSTOMER_SERVICE_UID, ...options.pageSettings });
-  if (page && 'built' in page) servePage(server, page.built);
+  if (page && 'built' in page) servePage(server, resolve(page.built));
   if (page && 'source' in page) await servePageLive(server, page.source);
   sockets.attach(server.server);
   await server.listen({ port, host }).catch((error) => {

@@ -5,6 +5,7 @@ import { createServer } from 'node:net';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { startService } from './main.ts';
+import { LARGE_ACCOUNT } from './seed/large.ts';
 import { people } from './seed/people.ts';
 
 const project = fileURLToPath(new URL('..', import.meta.url));
@@ -33,15 +34,17 @@ const service = await startService({
   dataDir,
   port,
   password: process.env.CORVALE_PASSWORD || keptPassword(),
+  large: !!process.env.LARGE,
   page: develop ? { source: project } : { built: dist },
   announceCode: (phone, code) => console.log(`Login code for ${phone}: ${code}`),
 }).catch((error: Error) => fail(error.message));
 
+const accounts = process.env.LARGE ? [LARGE_ACCOUNT, ...people] : people;
 console.log(`
 Corvale is ready: http://localhost:${port}
 
 Log in with the password ${service.password} as any of these:
-${people.map(({ name, phone }) => `  ${phone}  ${name}`).join('\n')}
+${accounts.map(({ name, phone }) => `  ${phone}  ${name}`).join('\n')}
 
 Two people at once: open the second in a private window, or under http://localhost:${port}/?sid=2
 Press Ctrl+C to stop. Data: ${dataDir}

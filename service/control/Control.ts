@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { ContentType, type Payload } from '../../src/im/wire.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
@@ -123,16 +123,16 @@ export class Control {
       rule.hit();
       if (action === 'hold') await rule.released;
       else if (action === 'lose') losing.add(request);
-      else if (action === 'cut') {
-        reply.hijack();
-        request.raw.destroy();
-      } else if ('delay' in action) await new Promise((resolve) => setTimeout(resolve, action.delay));
+      else if (action === 'cut') breakOff(reply);
+      else if ('delay' in action) await new Promise((resolve) => setTimeout(resolve, action.delay));
       else return reply.code(action.fail).send({ msg: action.msg ?? '' });
     });
-    api.addHook('onSend', async (request, reply) => {
+    api.addHook('onSend', (request, reply, _payload, done) => {
       const entry = logged.get(request);
       if (entry) Object.assign(entry, { uid: request.uid, status: reply.statusCode });
-      if (losing.has(request)) request.raw.destroy();
+      // Without the call of `done` the answer itself never goes out.
+      if (losing.has(request)) breakOff(reply);
+      else done();
     });
   }
 
@@ -147,4 +147,11 @@ export class Control {
     }
     return rule;
   }
+}
+
+/** Ends the connection in the middle of an answer. Without its first bytes browsers quietly ask again. */
+function breakOff(reply: FastifyReply): void {
+  reply.hijack();
+  reply.raw.writeHead(200, { 'access-control-allow-origin': '*', 'content-length': 2 });
+  reply.raw.write('{', () => reply.raw.socket?.destroy());
 }

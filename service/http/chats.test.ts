@@ -136,7 +136,7 @@ it('a mention becomes a reminder, until it is done or cleared', async () => {
     { ...group, message_seq: one.message_seq },
     { message_seq: two.message_seq, done: 0 },
   ]);
-  expect((await a.ask('POST', 'message/reminder/sync', { version: 0 })).body).toEqual([]);
+  expect((await b.ask('POST', 'message/reminder/sync', { version: 0 })).body).toEqual([]);
 
   await c.ask('POST', 'message/reminder/done', [open[0].id]);
   expect(await sync(open[1].version)).toMatchObject([{ id: open[0].id, done: 1 }]);

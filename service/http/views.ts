@@ -1,6 +1,6 @@
 import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
-import { channelID, channelKey, channelType, groupKey } from '../store/channels.ts';
+import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../store/channels.ts';
 import type { Extra, Group, Reminder, Side, StoredMessage } from '../store/records.ts';
 
 /** Records as replies carry them. Flags are the numbers 0 and 1; ids of messages are texts. */
@@ -53,7 +53,7 @@ export function groupView({ store }: Service, viewer: string, group: Group) {
   const side = store.side(viewer, groupKey(group_no));
   const flags = switches(side);
   const more = {
-    member_count: [...store.membersOf(group_no)].length,
+    member_count: store.memberCount(group_no),
     group_type: 0,
     forbidden_add_friend,
     allow_view_history_msg,
@@ -93,10 +93,8 @@ export function channelView(service: Service, viewer: string, id: string, type: 
 
 export function extraView({ store }: Service, viewer: string, message: StoredMessage, extra: Extra) {
   const { revoke = 0, revoker = '', edited_at = 0, readers = 0, version } = extra;
-  const others =
-    channelType(message.channel) === ChannelTypeGroup
-      ? [...store.membersOf(message.channel.slice(2))].length - 1
-      : 1;
+  const group = groupOfChannel(message.channel);
+  const others = group === undefined ? 1 : store.memberCount(group) - 1;
   const read = store.reads.get(`${message.id}/${viewer}`);
   return {
     message_id: message.id,

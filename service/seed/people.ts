@@ -1,16 +1,9 @@
 /** The people and groups of a fresh service. The first one is whom the start message suggests to log in as. */
 
 export const CUSTOMER_SERVICE_UID = 'u_10001';
+export const VISITOR_UID = 'v_3021';
 
-export interface SeedPerson {
-  uid: string;
-  name: string;
-  phone: string;
-  sex: 0 | 1;
-  drawing: string;
-}
-
-const person = (number: number, name: string, sex: 0 | 1, drawing: string): SeedPerson => ({
+const person = <Name extends string>(number: number, name: Name, sex: 0 | 1, drawing: string) => ({
   uid: `u_${1000 + number}`,
   name,
   phone: `1380000${String(number).padStart(4, '0')}`,
@@ -32,10 +25,11 @@ export const people = [
   // Nobody's friends yet.
   person(11, '半夏', 0, '14'),
   person(12, '陆沉', 1, '13'),
-] as const satisfies SeedPerson[];
+];
 
-export type SeedName =
-  '知夏' | '顾北' | '南栖' | '阿鹿' | '小满' | '江晚' | '沈星野' | '白榆' | '临川' | '糯米' | '半夏' | '陆沉';
+export type SeedName = (typeof people)[number]['name'];
+
+export const uidOf = (name: SeedName): string => people.find((person) => person.name === name)!.uid;
 
 export const friends: SeedName[] = [
   '知夏',

@@ -1,56 +1,90 @@
-import { ChannelTypePerson } from '../../src/im/wire.ts';
+import { ChannelTypePerson, type Payload } from '../../src/im/wire.ts';
 import { hashPassword, isPassword } from '../http/passwords.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
+import { addedMessage } from '../im/systemMessages.ts';
 import type { Service } from '../Service.ts';
-import { channelKey, groupKey } from '../store/channels.ts';
+import { ChannelTypeCustomerService, channelKey, groupKey } from '../store/channels.ts';
+import type { User } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
-import { CUSTOMER_SERVICE_UID, friends, groups, people, type SeedName } from './people.ts';
+import { histories, practice } from './histories.ts';
+import {
+  CUSTOMER_SERVICE_UID,
+  friends,
+  groups,
+  people,
+  type SeedName,
+  uidOf,
+  VISITOR_UID,
+} from './people.ts';
 
-const uidOf = (name: SeedName) => people.find((person) => person.name === name)!.uid;
+const DAY = 86_400;
+const PRACTICE_MESSAGES = 5_000;
 
 /** Fills an empty service with people, groups and histories. */
-export async function seed({ store, clock, chat }: Service, password: string): Promise<void> {
+export async function seed(service: Service, password: string): Promise<void> {
+  const { store, clock } = service;
   const hash = await hashPassword(password);
   store.samples.put('password', { hash });
   const now = clock.seconds();
-  const blank = {
-    phone: '',
-    short_no: '',
-    sex: 1,
-    password: '',
-    chat_pwd: '',
-    category: '',
-    avatar: '',
-    last_offline: 0,
-    vercode: '',
-  };
+  addPeople(store, hash, now);
+  addGroups(service, now);
+  addHistories(service, now);
+  addPractice(service, now - 7_200);
+  addHabits(service, now);
+}
 
-  store.users.put(SYSTEM_UID, { ...blank, uid: SYSTEM_UID, name: '系统通知', category: 'system' });
-  store.users.put('fileHelper', { ...blank, uid: 'fileHelper', name: '文件传输助手', category: 'system' });
-  store.users.put(CUSTOMER_SERVICE_UID, {
-    ...blank,
-    uid: CUSTOMER_SERVICE_UID,
-    name: '在线客服',
-    category: 'customerService',
+export const blankUser: Omit<User, 'uid' | 'name'> = {
+  phone: '',
+  short_no: '',
+  sex: 1,
+  password: '',
+  chat_pwd: '',
+  category: '',
+  avatar: '',
+  last_offline: 0,
+  vercode: '',
+};
+
+function addPeople(store: Store, password: string, now: number): void {
+  const accounts: [uid: string, name: string, category: string][] = [
+    [SYSTEM_UID, '系统通知', 'system'],
+    ['fileHelper', '文件传输助手', 'system'],
+    [CUSTOMER_SERVICE_UID, '在线客服', 'customerService'],
+    [VISITOR_UID, '访客 3021', 'visitor'],
+  ];
+  for (const [uid, name, category] of accounts) store.users.put(uid, { ...blankUser, uid, name, category });
+  store.visitors.put(VISITOR_UID, {
+    uid: VISITOR_UID,
+    address: '福建省厦门市',
+    email: 'visitor@example.com',
+    phone: '13900003021',
+    ip_address: '203.0.113.21',
+    created_at: '2026-09-12 10:24:31',
+    device: { device: 'Mac', model: 'MacBook Air', os: 'macOS', version: '15.1' },
   });
   for (const [index, { uid, name, phone, sex, drawing }] of people.entries()) {
     store.users.put(uid, {
-      ...blank,
+      ...blankUser,
       uid,
       name,
       sex,
       phone: `0086${phone}`,
       short_no: String(660_101 + index * 37),
-      password: hash,
+      password,
       avatar: `seed/${drawing}`,
-      last_offline: now - index * 1_700,
+      last_offline: now - 720 - index * 1_700,
       vercode: `seed-${uid}`,
     });
   }
   for (const one of friends) {
-    for (const other of friends)
-      if (one !== other) store.changeRelation(uidOf(one), uidOf(other), { friend: 1 });
+    for (const other of friends) {
+      if (one !== other)
+        store.changeRelation(uidOf(one), uidOf(other), { friend: 1, source: '通过手机号搜索' });
+    }
   }
+}
+
+function addGroups({ store, chat }: Service, now: number): void {
   for (const { no, name, notice, drawing, owner, managers, members } of groups) {
     store.groups.put(no, {
       group_no: no,
@@ -64,36 +98,172 @@ export async function seed({ store, clock, chat }: Service, password: string): P
       allow_view_history_msg: 1,
       gone: 0,
     });
-    for (const member of [owner, ...managers, ...members]) {
-      const uid = uidOf(member);
-      store.memberRows.put(`${no}|${uid}`, {
-        group_no: no,
-        uid,
-        remark: '',
-        role: member === owner ? 1 : managers.includes(member) ? 2 : 0,
-        status: 1,
-        is_deleted: 0,
-        version: store.next(),
-        created_at: now - 90 * 86_400,
-        invite_uid: member === owner ? '' : uidOf(owner),
-        joined: store.counter,
-        joined_seq: 0,
-      });
+    const others = [...managers, ...members].map(uidOf);
+    for (const uid of [uidOf(owner), ...others]) {
+      const role = uid === uidOf(owner) ? 1 : managers.map(uidOf).includes(uid) ? 2 : 0;
+      addMember(store, no, uid, role, now - 90 * DAY, role === 1 ? '' : uidOf(owner));
     }
-    chat.keep({
-      channel: groupKey(no),
-      from: uidOf(owner),
-      payload: { type: 1, content: '大家好' },
-      at: now - 3_600,
+    const payload = addedMessage(store, uidOf(owner), others);
+    chat.keep({ channel: groupKey(no), from: SYSTEM_UID, payload, red_dot: 0, at: now - 90 * DAY });
+  }
+}
+
+export function addMember(
+  store: Store,
+  groupNo: string,
+  uid: string,
+  role: number,
+  at: number,
+  inviter: string,
+): void {
+  const version = store.next();
+  store.memberRows.put(`${groupNo}|${uid}`, {
+    group_no: groupNo,
+    uid,
+    remark: '',
+    role,
+    status: 1,
+    is_deleted: 0,
+    version,
+    created_at: at,
+    invite_uid: inviter,
+    joined: version,
+    joined_seq: 0,
+  });
+}
+
+function addHistories({ store, chat }: Service, now: number): void {
+  for (const { chat: where, minutesAgo, unread = 0, said } of histories) {
+    const channel =
+      typeof where === 'string'
+        ? groupKey(where)
+        : channelKey(uidOf(where[0]), uidOf(where[1]), ChannelTypePerson);
+    let at = now - minutesAgo * 60 - said.length * 1_900;
+    for (const [index, [who, what]] of said.entries()) {
+      // Talk comes in bursts, and ends at the given time.
+      at = index === said.length - 1 ? now - minutesAgo * 60 : at + (index % 4 ? 70 : 7_390);
+      at = Math.min(at, now - minutesAgo * 60);
+      chat.keep({ channel, from: uidOf(who), payload: payloadOf(what), at });
+    }
+    readBy(
+      store,
+      channel,
+      said.map(([who]) => who),
+      0,
+    );
+    if (unread) store.changeSide(uidOf('知夏'), channel, { read_seq: store.lastSeq(channel) - unread });
+  }
+}
+
+const payloadOf = (what: string | Payload): Payload =>
+  typeof what === 'string' ? { type: 1, content: what } : what;
+
+function readBy(store: Store, channel: string, names: SeedName[], unread: number): void {
+  for (const name of new Set<SeedName>([...names, '知夏'])) {
+    if (store.takesPart(uidOf(name), channel)) {
+      store.changeSide(uidOf(name), channel, { read_seq: store.lastSeq(channel) - unread });
+    }
+  }
+}
+
+/** The group that has been talking for months, to page and search in. */
+function addPractice({ store, chat }: Service, end: number): void {
+  const { openers, remarks, extras } = practice;
+  const group = groups.find(({ name }) => name === '声音练习室')!;
+  const speakers = [group.owner, ...group.managers, ...group.members].map(uidOf);
+  const channel = groupKey(group.no);
+  let draw = 7;
+  const pick = <T>(list: readonly T[]): T => {
+    draw = (draw * 48_271) % 2_147_483_647;
+    return list[draw % list.length]!;
+  };
+  for (let number = store.lastSeq(channel) + 1; number <= PRACTICE_MESSAGES; number += 1) {
+    const text = `${pick(openers)}，${pick(remarks)}`;
+    const payload = number % 23 ? { type: 1, content: text } : pick(extras);
+    const at = end - (PRACTICE_MESSAGES - number) * 1_400;
+    chat.keep({ channel, from: pick(speakers), payload, at });
+  }
+  readBy(store, channel, [group.owner, ...group.managers, ...group.members], 0);
+  store.changeSide(uidOf('知夏'), channel, { read_seq: store.lastSeq(channel) - 130 });
+}
+
+/** What 知夏 has done so far, so that every list and mark shows something. */
+function addHabits({ store, chat, clock }: Service, now: number): void {
+  const me = uidOf('知夏');
+  const set = (no: string, fields: object) => store.changeSide(me, groupKey(no), fields);
+  set('g_880214', { top: 1, save: 1, receipt: 1 });
+  set('g_880367', { top: 1, save: 1 });
+  set('g_700501', { mute: 1 });
+  set('g_700502', { mute: 1 });
+  store.changeSide(me, channelKey(me, uidOf('小满'), ChannelTypePerson), {
+    draft: '那明天下午三点，我们先对一下词',
+    extra_version: store.next(),
+  });
+  store.changeRelation(me, uidOf('阿鹿'), { remark: '阿鹿（八点档）' });
+
+  const night = groupKey('g_902118');
+  const call = store.messagesOf(night).findLast(({ payload }) => payload.mention?.uids?.includes(me))!;
+  chat.addReminders([me], {
+    channel: night,
+    message_id: call.id,
+    message_seq: call.seq,
+    reminder_type: 1,
+    text: '[有人@我]',
+  });
+
+  const office = groupKey('g_880214');
+  const taken = store.messagesOf(office).find(({ payload }) => payload.content === '来！')!;
+  store.changeExtra(taken, { revoke: 1, revoker: taken.from });
+  const edited = store.messagesOf(office).find(({ payload }) => payload.content === '收到')!;
+  store.changeExtra(edited, {
+    edited_at: edited.at + 60,
+    content_edit: { type: 1, content: '收到，我来通知大家' },
+  });
+
+  const visit = channelKey(me, VISITOR_UID, ChannelTypeCustomerService);
+  for (const [from, content] of [
+    [VISITOR_UID, '你好，请问怎么加入公会？'],
+    [me, '你好，可以先说说你平时的时间吗'],
+    [VISITOR_UID, '晚上八点以后都可以'],
+  ] as const) {
+    chat.keep({ channel: visit, from, payload: { type: 1, content }, at: now - 3 * DAY });
+  }
+  store.changeSide(me, visit, { read_seq: store.lastSeq(visit) });
+
+  for (const [index, name] of (['陆沉', '半夏'] as const).entries()) {
+    const from = uidOf(name);
+    store.applies.put(`${me}|${from}`, {
+      from,
+      to: me,
+      remark: `我是${name}`,
+      token: `seed-apply-${from}`,
+      status: 0,
+      unread: 1,
+      at: now - 4_000 - index * 900,
     });
   }
-  const key = channelKey(uidOf('知夏'), uidOf('南栖'), ChannelTypePerson);
-  chat.keep({
-    channel: key,
-    from: uidOf('南栖'),
-    payload: { type: 1, content: '今晚几点开麦？' },
-    at: now - 600,
-  });
+  for (const { uid } of people) store.stickers.put(`${uid}|voice`, { at: clock.now() });
+  for (const no of ['g_880367', 'g_902118']) {
+    store.hallFavorites.put(`${me}|${no}`, { uid: me, group_no: no, at: clock.now() - 5 * DAY * 1000 });
+  }
+  const kept: [key: string, type: number, kind: string, payload: Record<string, unknown>][] = [
+    ['seed-text', 1, 'text', { content: '声音要往前送，不要往下压' }],
+    ['seed-link', 1, 'link', { content: 'https://example.com/mic-check' }],
+    ['seed-image', 2, 'image', { url: 'file/sample/poster.jpg', width: 900, height: 1280 }],
+  ];
+  for (const [index, [key, type, kind, payload]] of kept.entries()) {
+    store.favorites.put(`${me}|${key}`, {
+      uid: me,
+      key,
+      type,
+      kind,
+      payload,
+      author_uid: uidOf('顾北'),
+      author_name: '顾北',
+      created_at: clock.now() - (index + 1) * DAY * 1000,
+      used_at: 0,
+    });
+  }
 }
 
 /** The password is a setting: changed between two starts, it holds for all who haven't chosen their own. */

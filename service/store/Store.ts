@@ -31,6 +31,7 @@ export class Store {
   private readonly byNumber = new Map<string, StoredMessage>();
   private readonly byID = new Map<string, StoredMessage>();
   private readonly members = new Map<string, Map<string, Member>>();
+  private readonly memberCounts = new Map<string, number>();
   private readonly groupsOfUser = new Map<string, Set<string>>();
   private readonly peersOfUser = new Map<string, Set<string>>();
   private readonly sidesOfUser = new Map<string, Map<string, Side>>();
@@ -74,6 +75,8 @@ export class Store {
     this.memberRows = this.table('members', (next, before) => {
       const { group_no, uid } = (next ?? before) as Member;
       index(this.members, group_no, uid, next);
+      const change = Number(!!next && !next.is_deleted) - Number(!!before && !before.is_deleted);
+      this.memberCounts.set(group_no, this.memberCount(group_no) + change);
       const groups = this.groupsOfUser.get(uid) ?? new Set();
       if (next && !next.is_deleted) groups.add(group_no);
       else groups.delete(group_no);
@@ -246,6 +249,10 @@ export class Store {
 
   *membersOf(groupNo: string): Generator<Member> {
     for (const member of this.memberRecords(groupNo)) if (!member.is_deleted) yield member;
+  }
+
+  memberCount(groupNo: string): number {
+    return this.memberCounts.get(groupNo) ?? 0;
   }
 
   groupsOf(uid: string): Iterable<string> {
