@@ -59,11 +59,9 @@ export class RouteManager {
 
 /** Keeps the query, which says whose login this window shows. */
 function addHistoryEntry(path: string): void {
-  try {
-    window.history.pushState({}, 'title', path + window.location.search);
-  } catch {
-    // A page that was opened as a local file may not change its path; it works without history.
-  }
+  // As a local file the page works without history: its path is its place on the disk, and a reload loads that.
+  if (window.location.protocol === 'file:') return;
+  window.history.pushState({}, 'title', path + window.location.search);
 }
 
 /** One of the main page's two view stacks. Calls before the main page is there do nothing. */
