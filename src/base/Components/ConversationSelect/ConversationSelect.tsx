@@ -1,0 +1,138 @@
+import { Button } from 'antd';
+import { useCallback, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { im } from '../../../im';
+import type { Channel, ChannelInfo } from '../../../im/Channel';
+import { displayName } from '../../Messages/senderName';
+import { logFailure } from '../../Service/Failure';
+import { ConversationWrap } from '../../Service/Model';
+import { ZRApp } from '../../Service/ZRApp';
+import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { Checkbox } from '../Form/Checkbox';
+import type { ConversationSelectProps } from '../GlobalModal/slots';
+import { Icon } from '../Look/Icon';
+import { Failed, Loading } from '../Look/States';
+import { sortConversations } from './selectOrder';
+import './conversationSelect.css';
+
+/** Chooses conversations and friends, to send something to each. */
+export function ConversationSelect({ title = '转发', onFinished }: ConversationSelectProps) {
+  const [chosen, setChosen] = useState<Channel[]>([]);
+  const [keyword, setKeyword] = useState('');
+  const strip = useRef<HTMLSpanElement>(null);
+  const conversations = useConversations();
+  const friends = useFriends();
+
+  const toggle = (channel: Channel) => {
+    const others = chosen.filter((one) => !one.isEqual(channel));
+    setChosen(others.length < chosen.length ? others : [...chosen, channel]);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest choice comes into sight
+  useLayoutEffect(() => {
+    strip.current?.scrollTo({ left: strip.current.scrollWidth, behavior: 'instant' });
+  }, [chosen]);
+
+  const row = (channel: Channel, info: ChannelInfo | undefined) => {
+    const name = displayName(info);
+    if (!name.includes(keyword)) return null;
+    const isChosen = chosen.some((one) => one.isEqual(channel));
+    return (
+      <button
+        key={channel.getChannelKey()}
+        type="button"
+        className="zr-conversationselect-item"
+        aria-pressed={isChosen}
+        onClick={() => toggle(channel)}
+      >
+        <Checkbox checked={isChosen} />
+        <ZRAvatar channel={channel} />
+        <span className="zr-conversationselect-name">{name}</span>
+      </button>
+    );
+  };
+
+  return (
+    <div className="zr-conversationselect">
+      <h2 className="zr-conversationselect-title">{title}</h2>
+      <div className="zr-conversationselect-search">
+        {chosen.length > 0 && (
+          <span className="zr-conversationselect-chosen" ref={strip}>
+            {chosen.map((channel) => {
+              const friend = friends.list.find((one) => one.channel.isEqual(channel));
+              const name = displayName(im.channelManager.getChannelInfo(channel) ?? friend);
+              return (
+                <button
+                  key={channel.getChannelKey()}
+                  type="button"
+                  title={name}
+                  aria-label={`移除${name}`}
+                  onClick={() => toggle(channel)}
+                >
+                  <ZRAvatar channel={channel} />
+                </button>
+              );
+            })}
+          </span>
+        )}
+        <Icon name="search" size={16} />
+        <input
+          type="text"
+          placeholder="搜索"
+          aria-label="搜索"
+          value={keyword}
+          onChange={(event) => setKeyword(event.target.value)}
+        />
+      </div>
+      <div className="zr-conversationselect-list">
+        <h3>最近聊天</h3>
+        {sortConversations(conversations).map(({ channel, channelInfo }) => row(channel, channelInfo))}
+        <h3>好友</h3>
+        {friends.state === 'loading' && <Loading text="好友加载中…" />}
+        {friends.state === 'failed' && (
+          <Failed inline message="好友加载失败，请重试。" onRetry={friends.load} />
+        )}
+        {friends.list.map((friend) => row(friend.channel, friend))}
+      </div>
+      <div className="zr-conversationselect-footer">
+        <Button type="primary" block onClick={() => onFinished(chosen)}>
+          确认{chosen.length > 0 && `(${chosen.length})`}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** Those that there are now, drawn again when one of their names arrives. */
+function useConversations(): ConversationWrap[] {
+  const [conversations] = useState(() =>
+    im.conversationManager.conversations.map((conversation) => new ConversationWrap(conversation)),
+  );
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const onInfo = ({ channel }: ChannelInfo) => {
+      if (conversations.some((one) => one.channel.isEqual(channel))) redraw();
+    };
+    im.channelManager.addListener(onInfo);
+    for (const { channel } of conversations) im.channelManager.needChannelInfo(channel);
+    return () => im.channelManager.removeListener(onInfo);
+  }, [conversations]);
+  return conversations;
+}
+
+function useFriends() {
+  const [list, setList] = useState<ChannelInfo[]>([]);
+  const [state, setState] = useState<'loading' | 'failed' | 'loaded'>('loading');
+  const load = useCallback(async () => {
+    setState('loading');
+    try {
+      setList((await ZRApp.dataSource.commonDataSource.searchFriends()) ?? []);
+      setState('loaded');
+    } catch (failure) {
+      logFailure('好友加载失败', failure);
+      setState('failed');
+    }
+  }, []);
+  useEffect(() => {
+    load();
+  }, [load]);
+  return { list, state, load };
+}
