@@ -3,7 +3,9 @@ import type { SeedName } from './people.ts';
 
 /** What the sample people have said so far. Each chat is told from its first line to its last. */
 
-export type Said = [who: SeedName, what: string | Payload];
+/** An answer to the line so many before it, or a bundle of so many lines before it. */
+export type Reference = { answers: number; content: string } | { bundles: number };
+export type Said = [who: SeedName, what: string | Payload | Reference];
 
 export interface History {
   /** The group's number, or the two who talk. */
@@ -78,7 +80,7 @@ export const histories: History[] = [
       ['江晚', '那我把录音先收上来'],
       ['白榆', longVoice],
       ['白榆', '第二段有点喷麦，帮我听听是不是话筒离太近了'],
-      ['顾北', '往后退一拳，声音就干净了'],
+      ['顾北', { answers: 1, content: '往后退一拳，声音就干净了' }],
       ['临川', '我昨天也是这样，加个防喷罩就好了，不到二十块'],
       ['小满', { type: 7, uid: 'u_1010', name: '糯米', vercode: 'seed-u_1010', avatar: '' }],
       ['小满', '这是上次说的剪辑，需要做片头的可以加她'],
@@ -105,7 +107,7 @@ export const histories: History[] = [
         '知夏',
         { type: 1, content: '收到，我和@阿鹿 换一下九点档，十点前把表补齐', mention: { uids: ['u_1004'] } },
       ],
-      ['知夏', '海报很好看，就用这张吧'],
+      ['知夏', { answers: 2, content: '海报很好看，就用这张吧' }],
     ],
   },
   {
@@ -176,6 +178,9 @@ export const histories: History[] = [
       ['江晚', '能的话我带串'],
       ['白榆', '我负责开车，最多坐五个人'],
       ['知夏', sunset],
+      ['江晚', { type: 20, from_uid: 'u_1006', from_name: '江晚' }],
+      ['小满', { bundles: 4 }],
+      ['小满', '前面的都在这里，没看到的点开看'],
       ['糯米', '海边那家民宿我先订下了'],
     ],
   },
@@ -231,6 +236,27 @@ export const histories: History[] = [
       ['知夏', '好，她声音条件很好'],
       ['顾北', '下个月给她排一次正式的'],
       ['知夏', '没问题'],
+    ],
+  },
+  {
+    chat: ['知夏', '临川'],
+    minutesAgo: 9_000,
+    said: [
+      ['临川', { type: 98 }],
+      ['临川', '上一条是手机上加密发的，你那边应该看不到'],
+      ['知夏', '确实看不到'],
+      [
+        '临川',
+        {
+          type: 16,
+          code: 'tea-house',
+          inviter: 'u_1009',
+          inviter_name: '临川',
+          org_id: 'org_1',
+          org_name: '茶话会筹备组',
+        },
+      ],
+      ['临川', { ...sticker('tea', 'steam', '喝茶'), type: 13 }],
     ],
   },
   {

@@ -1,12 +1,12 @@
-import { ChannelTypePerson, type Payload } from '../../src/im/wire.ts';
+import { ChannelTypePerson, type Payload, SettingBit } from '../../src/im/wire.ts';
 import { hashPassword, isPassword } from '../http/passwords.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
-import { addedMessage } from '../im/systemMessages.ts';
+import { addedMessage, changedMessage, leftMessage, newOwnerMessage } from '../im/systemMessages.ts';
 import type { Service } from '../Service.ts';
-import { ChannelTypeCustomerService, channelKey, groupKey } from '../store/channels.ts';
+import { ChannelTypeCustomerService, channelKey, channelType, groupKey } from '../store/channels.ts';
 import type { User } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
-import { histories, practice } from './histories.ts';
+import { histories, practice, type Reference } from './histories.ts';
 import {
   CUSTOMER_SERVICE_UID,
   friends,
@@ -103,8 +103,17 @@ function addGroups({ store, chat }: Service, now: number): void {
       const role = uid === uidOf(owner) ? 1 : managers.map(uidOf).includes(uid) ? 2 : 0;
       addMember(store, no, uid, role, now - 90 * DAY, role === 1 ? '' : uidOf(owner));
     }
-    const payload = addedMessage(store, uidOf(owner), others);
-    chat.keep({ channel: groupKey(no), from: SYSTEM_UID, payload, red_dot: 0, at: now - 90 * DAY });
+    const notes = [
+      addedMessage(store, uidOf(owner), others),
+      changedMessage(store, uidOf(owner), 'name', name),
+    ];
+    if (notice) notes.push(changedMessage(store, uidOf(owner), 'notice', notice));
+    if (no === 'g_880367')
+      notes.push(newOwnerMessage(store, uidOf(owner)), leftMessage(store, uidOf('陆沉')));
+    for (const [index, payload] of notes.entries()) {
+      const at = now - (90 - index) * DAY;
+      chat.keep({ channel: groupKey(no), from: SYSTEM_UID, payload, red_dot: 0, at });
+    }
   }
 }
 
@@ -143,7 +152,7 @@ function addHistories({ store, chat }: Service, now: number): void {
       // Talk comes in bursts, and ends at the given time.
       at = index === said.length - 1 ? now - minutesAgo * 60 : at + (index % 4 ? 70 : 7_390);
       at = Math.min(at, now - minutesAgo * 60);
-      chat.keep({ channel, from: uidOf(who), payload: payloadOf(what), at });
+      chat.keep({ channel, from: uidOf(who), payload: payloadOf(store, channel, what), at });
     }
     readBy(
       store,
@@ -155,8 +164,31 @@ function addHistories({ store, chat }: Service, now: number): void {
   }
 }
 
-const payloadOf = (what: string | Payload): Payload =>
-  typeof what === 'string' ? { type: 1, content: what } : what;
+function payloadOf(store: Store, channel: string, what: string | Payload | Reference): Payload {
+  if (typeof what === 'string') return { type: 1, content: what };
+  const before = store.messagesOf(channel);
+  const nameOf = (uid: string) => store.users.get(uid)?.name ?? '';
+  if ('answers' in what) {
+    const { id, seq, from, payload } = before.at(-(what.answers as number))!;
+    const reply = { message_id: id, message_seq: seq, from_uid: from, from_name: nameOf(from), payload };
+    return { type: 1, content: what.content, reply };
+  }
+  if ('bundles' in what) {
+    const bundled = before.slice(-(what.bundles as number));
+    return {
+      type: 11,
+      channel_type: channelType(channel),
+      users: bundled.map(({ from }) => ({ uid: from, name: nameOf(from) })),
+      msgs: bundled.map(({ id, from, at, payload }) => ({
+        message_id: id,
+        from_uid: from,
+        timestamp: at,
+        payload,
+      })),
+    };
+  }
+  return what as Payload;
+}
 
 function readBy(store: Store, channel: string, names: SeedName[], unread: number): void {
   for (const name of new Set<SeedName>([...names, '知夏'])) {
@@ -214,6 +246,12 @@ function addHabits({ store, chat, clock }: Service, now: number): void {
   const office = groupKey('g_880214');
   const taken = store.messagesOf(office).find(({ payload }) => payload.content === '来！')!;
   store.changeExtra(taken, { revoke: 1, revoker: taken.from });
+  // Asked for read receipts: most have seen it.
+  const mine = store.messagesOf(office).filter(({ from }) => from === me);
+  for (const message of mine.slice(-2)) {
+    store.messageRows.patch(message.id, { setting: SettingBit.receipt });
+    store.changeExtra(message, { readers: 6 });
+  }
   const edited = store.messagesOf(office).find(({ payload }) => payload.content === '收到')!;
   store.changeExtra(edited, {
     edited_at: edited.at + 60,
