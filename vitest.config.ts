@@ -4,5 +4,8 @@ export default defineConfig({
   test: {
     include: ['{src,service,desktop,download}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    // Some start a whole service, on machines that may be busy.
+    testTimeout: 20_000,
+    hookTimeout: 30_000,
   },
 });

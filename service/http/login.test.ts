@@ -28,8 +28,7 @@ describe('a password', () => {
     expect((await guest.ask('POST', 'user/login', right)).body.msg).toContain('尝试次数过多');
     service.control.advanceClock(11 * 60_000);
     expect((await guest.ask('POST', 'user/login', right)).body).toMatchObject({ name: '临川', chat_pwd: '' });
-    // Passwords are slow to check on purpose, slower still on a busy machine.
-  }, 30_000);
+  });
 
   it('is reset with a code of its own, which ends the older login', async () => {
     const old = await service.login('糯米');

@@ -119,7 +119,7 @@ export class Peer {
   }
 
   /** Resolves once something received makes the condition true. */
-  async until(condition: () => boolean, ms = 5_000): Promise<void> {
+  async until(condition: () => boolean, ms = 15_000): Promise<void> {
     const end = Date.now() + ms;
     while (!condition()) {
       if (Date.now() > end) throw new Error(`Not received in time by ${this.uid}: ${condition}`);
