@@ -36,12 +36,17 @@ test('a path without a page only becomes the current one', () => {
   expect(shown).not.toHaveBeenCalled();
 });
 
-test('a page opened as a local file works without history', () => {
-  vi.spyOn(window.history, 'pushState').mockImplementation(() => {
-    throw new DOMException('refused', 'SecurityError');
-  });
+test('a page opened as a local file keeps the address that a reload needs', () => {
+  const { happyDOM, location } = window as unknown as {
+    happyDOM: { setURL(url: string): void };
+    location: Location;
+  };
+  const { href } = location;
+  happyDOM.setURL('file:///app/index.html');
   route.push('/contacts');
   expect(shown).toHaveBeenCalledWith('/contacts');
+  expect(location.href).toBe('file:///app/index.html');
+  happyDOM.setURL(href);
 });
 
 test('going back shows the page of the address and adds no entry', () => {
