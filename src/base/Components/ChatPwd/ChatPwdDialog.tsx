@@ -90,11 +90,9 @@ export function ChatPwdDialog({ existing, onCancel, onSaved }: ChatPwdDialogProp
         <Field label="确认聊天密码">
           <CodeInput value={repeated} placeholder="请再次输入聊天密码" onChange={edit(setRepeated)} />
         </Field>
-        {error && (
-          <p className="zr-chatpwd-error" role="alert">
-            {error}
-          </p>
-        )}
+        <p className="zr-chatpwd-error" role="alert">
+          {error}
+        </p>
       </form>
     </Modal>
   );

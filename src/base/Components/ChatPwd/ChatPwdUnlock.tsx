@@ -40,11 +40,9 @@ export function ChatPwdUnlock({ channel, onUnlocked }: ChatPwdUnlockProps) {
         <h2 className="zr-chatpwd-unlock-title">该会话已开启聊天密码</h2>
         <p className="zr-chatpwd-text">输入聊天密码后才能查看聊天内容，密码与手机端通用。</p>
         <CodeInput autoFocus value={code} placeholder="请输入 6 位数字聊天密码" onChange={change} />
-        {error && (
-          <p className="zr-chatpwd-error" role="alert">
-            {error}
-          </p>
-        )}
+        <p className="zr-chatpwd-error" role="alert">
+          {error}
+        </p>
         <Button type="primary" htmlType="submit" block>
           解锁
         </Button>
