@@ -94,10 +94,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     store.close();
     unlock();
   };
-  if (store.isEmpty) {
-    await seed(service, password);
-    store.compact();
-  } else await changeSamplePassword(store, password);
+  if (store.isEmpty) await store.fill(() => seed(service, password));
+  else await changeSamplePassword(store, password);
   if (options.large) addLargeAccount(service);
   const control = options.controlled ? new Control(service) : undefined;
   const server = createServer(service, families, control);

@@ -213,7 +213,7 @@ function addPractice({ store, chat }: Service, end: number): void {
     const text = `${pick(openers)}，${pick(remarks)}`;
     const payload = number % 23 ? { type: 1, content: text } : pick(extras);
     const at = end - (PRACTICE_MESSAGES - number) * 1_400;
-    chat.keep({ channel, from: pick(speakers), payload, at });
+    chat.keep({ channel, from: pick(speakers), payload, at, no: `seed-practice-${number}` });
   }
   readBy(store, channel, [group.owner, ...group.managers, ...group.members], 0);
   store.changeSide(uidOf('知夏'), channel, { read_seq: store.lastSeq(channel) - 130 });

@@ -15,8 +15,10 @@ const SNAPSHOT_LINE_CHANGES = 500;
 export class Journal {
   private file = -1;
   private changes: string[] = [];
+  /** While a whole state is being built, only the snapshot after it counts. */
+  private resting = false;
   /** Bytes that a full disk kept from being written; they go first the next time. */
-  private rest: Buffer | undefined;
+  private unwritten: Buffer | undefined;
 
   constructor(
     private readonly path: string,
@@ -43,21 +45,25 @@ export class Journal {
     this.file = openSync(this.path, 'a', 0o600);
   }
 
+  rest(): void {
+    this.resting = true;
+  }
+
   add(change: Change): void {
-    this.changes.push(JSON.stringify(change));
+    if (!this.resting) this.changes.push(JSON.stringify(change));
   }
 
   /** Called before anything leaves the service: replies, acknowledgements and events alike. */
   flush(): void {
-    if (!this.changes.length && !this.rest) return;
+    if (!this.changes.length && !this.unwritten) return;
     const line = this.changes.length ? `[${this.counter()},[${this.changes.join(',')}]]\n` : '';
     this.changes = [];
-    const bytes = this.rest ? Buffer.concat([this.rest, Buffer.from(line)]) : Buffer.from(line);
+    const bytes = this.unwritten ? Buffer.concat([this.unwritten, Buffer.from(line)]) : Buffer.from(line);
     let written = 0;
     try {
       while (written < bytes.length) written += writeSync(this.file, bytes, written);
     } finally {
-      this.rest = written < bytes.length ? bytes.subarray(written) : undefined;
+      this.unwritten = written < bytes.length ? bytes.subarray(written) : undefined;
     }
   }
 
@@ -80,7 +86,8 @@ export class Journal {
     if (this.file >= 0) closeSync(this.file);
     renameSync(path, this.path);
     this.changes = [];
-    this.rest = undefined;
+    this.unwritten = undefined;
+    this.resting = false;
     this.open();
   }
 

@@ -144,6 +144,13 @@ export class Store {
     this.journal.flush();
   }
 
+  /** Builds a first state: it reaches the disk whole, at the end, or not at all. */
+  async fill(build: () => Promise<void>): Promise<void> {
+    this.journal.rest();
+    await build();
+    this.compact();
+  }
+
   /** Writes a fresh snapshot, which also drops the log of changes so far. */
   compact(): void {
     this.journal.compact(this.snapshot());
