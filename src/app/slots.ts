@@ -1,9 +1,5 @@
 import type { ComponentType } from 'react';
-
-export interface MeInfoProps {
-  onClose: () => void;
-  onAvatarEditorOpenChange: (open: boolean) => void;
-}
+import { MeInfo, type MeInfoProps } from '../base/Components/MeInfo/MeInfo';
 
 export interface AppSettingsDialogProps {
   hasNewVersion?: boolean;
@@ -16,4 +12,4 @@ export interface AppSettingsDialogProps {
 export const mainPageViews: {
   MeInfo?: ComponentType<MeInfoProps>;
   AppSettingsDialog?: ComponentType<AppSettingsDialogProps>;
-} = {};
+} = { MeInfo };

@@ -8,6 +8,7 @@ import { registerContents } from './Messages/Contents/registerContents';
 import { cellForType } from './Messages/cellForType';
 import { registerChatMenus } from './Registrations/chatMenus';
 import { registerMessageContextMenus } from './Registrations/messageContextMenus';
+import { registerUserActions } from './Registrations/userActions';
 import { registerUserInfo } from './Registrations/userInfo';
 import { EndpointID, MessageContentTypeConst, unsupportMessageTypes } from './Service/Const';
 import { obeyCommand } from './Service/commands';
@@ -40,6 +41,7 @@ export class BaseModule implements FeatureModule {
 
     registerChatMenus();
     registerUserInfo();
+    registerUserActions();
     registerMessageContextMenus();
   }
 

@@ -35,13 +35,6 @@ export declare const GlobalSearch: ComponentType<{
 }>;
 export declare function handleGlobalSearchClick(item: unknown, type: string, close: () => void): void;
 
-export declare const DeleteFriendConfirm: ComponentType<{
-  name: string;
-  avatarURL: string;
-  onCancel: () => void;
-  onDelete: (clearMessages: boolean) => void;
-}>;
-
 export declare const EmojiToolbar: Toolbar;
 export declare const VoiceToolbar: Toolbar;
 export declare const ImageToolbar: Toolbar;

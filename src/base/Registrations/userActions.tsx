@@ -3,6 +3,7 @@ import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
 import { dialog } from '../Components/Look/dialog';
 import { toast } from '../Components/Look/toast';
+import { DeleteFriendConfirm } from '../Components/UserInfo/DeleteFriendConfirm';
 import { EndpointID, UserRelation } from '../Service/Const';
 import { clearChat } from '../Service/clearChat';
 import type { MessageContextMenus } from '../Service/EndpointCommon';
@@ -11,7 +12,6 @@ import type { RouteContext } from '../Service/Route';
 import type { UserInfoRouteData } from '../Service/RouteData';
 import { syncContacts } from '../Service/syncContacts';
 import { ZRApp } from '../Service/ZRApp';
-import { DeleteFriendConfirm } from './pendingViews';
 
 /** The action menu on the cards of other people. */
 export function registerUserActions(): void {

@@ -1,0 +1,57 @@
+import { Button } from 'antd';
+import { Channel } from '../../../im/Channel';
+import { ChannelTypePerson } from '../../../im/wire';
+import { Provider } from '../../Service/Provider';
+import { ZRApp } from '../../Service/ZRApp';
+import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { IconButton } from '../Look/IconButton';
+import { SexMark } from '../UserInfo/SexMark';
+import { MeInfoVM } from './MeInfoVM';
+import './meInfo.css';
+
+export interface MeInfoProps {
+  onClose: () => void;
+  /** A dialog for a new picture has opened or closed: the card must stay as long. */
+  onAvatarEditorOpenChange: (open: boolean) => void;
+}
+
+/** The card of the user who is logged in. */
+export function MeInfo(props: MeInfoProps) {
+  return <Provider create={() => new MeInfoVM()} render={(vm) => <Card vm={vm} {...props} />} />;
+}
+
+function Card({ vm, onClose }: MeInfoProps & { vm: MeInfoVM }) {
+  const { uid, name, shortNo, sex } = vm;
+  const me = new Channel(uid, ChannelTypePerson);
+  const rows = ZRApp.endpoints.meInfoRows({ uid, name, close: onClose });
+  const chat = () => {
+    onClose();
+    ZRApp.endpoints.showConversation(me);
+  };
+  return (
+    <div className="zr-meinfo">
+      <IconButton
+        className="zr-meinfo-close"
+        small
+        icon="close"
+        iconSize={18}
+        label="关闭个人信息"
+        onClick={onClose}
+      />
+      <div className="zr-meinfo-head">
+        <ZRAvatar channel={me} className="zr-meinfo-avatar" />
+        <div className="zr-meinfo-who">
+          <div className="zr-meinfo-name">
+            <h2 title={name || uid}>{name || uid}</h2>
+            <SexMark sex={sex} />
+          </div>
+          <div className="zr-meinfo-number">苍屿号：{shortNo || '未设置'}</div>
+        </div>
+      </div>
+      {rows.length ? <div className="zr-meinfo-rows">{rows}</div> : null}
+      <Button type="primary" block onClick={chat}>
+        发消息
+      </Button>
+    </div>
+  );
+}
