@@ -1,6 +1,7 @@
 /** What this folder offers to the features. Inside it files import each other, never this list. */
 
 // The chat
+export { ChannelNotifySettingPage } from './Components/ChannelSetting/ChannelNotifySettingPage';
 export { ChatPwdDialog } from './Components/ChatPwd/ChatPwdDialog';
 export { ChatPwdUnlock } from './Components/ChatPwd/ChatPwdUnlock';
 // Widgets

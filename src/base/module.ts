@@ -2,10 +2,12 @@ import { im } from '../im';
 import { Channel, type ChannelInfo } from '../im/Channel';
 import type { Message } from '../im/Message';
 import { ChannelTypePerson, ContentType } from '../im/wire';
+import { registerGroupHistorySetting } from './Components/ChannelSetting/registerGroupHistorySetting';
 import { UnknownCell } from './Messages/Cells/UnknownCell';
 import { UnsupportCell } from './Messages/Cells/UnsupportCell';
 import { registerContents } from './Messages/Contents/registerContents';
 import { cellForType } from './Messages/cellForType';
+import { registerChannelSettings } from './Registrations/ChannelSettings/registerChannelSettings';
 import { registerChatMenus } from './Registrations/chatMenus';
 import { registerMessageContextMenus } from './Registrations/messageContextMenus';
 import { registerUserActions } from './Registrations/userActions';
@@ -42,6 +44,8 @@ export class BaseModule implements FeatureModule {
     registerChatMenus();
     registerUserInfo();
     registerUserActions();
+    registerChannelSettings();
+    registerGroupHistorySetting(ZRApp.sectionManager);
     registerMessageContextMenus();
   }
 

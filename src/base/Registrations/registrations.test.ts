@@ -18,12 +18,6 @@ import { registerMessageContextMenus } from './messageContextMenus';
 import { registerUserActions } from './userActions';
 import { joined, registerUserInfo } from './userInfo';
 
-vi.mock('./pendingViews', () => ({
-  Subscribers: () => null,
-  ChannelNotifySettingPage: () => null,
-  HallFavoriteSettingSwitch: () => null,
-}));
-
 registerMessageContextMenus();
 registerUserInfo();
 registerUserActions();

@@ -2,6 +2,7 @@ import { useCallback, useDeferredValue, useEffect, useMemo, useReducer, useState
 import { im } from '../../../im';
 import type { ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
+import { ChannelSetting } from '../../Components/ChannelSetting/ChannelSetting';
 import { ChatPwdUnlock } from '../../Components/ChatPwd/ChatPwdUnlock';
 import { Conversation } from '../../Components/Conversation/Conversation';
 import { Failed } from '../../Components/Look/States';
@@ -17,7 +18,6 @@ import {
 } from '../../Service/HallEvents';
 import { ZRApp } from '../../Service/ZRApp';
 import { ChatHeader } from './ChatHeader';
-import { ChannelSetting } from './pendingViews';
 import './chatContentPage.css';
 
 /** The right pane's page of one conversation. Another conversation gets another page. */

@@ -3,14 +3,6 @@
  * from its own file instead.
  */
 import type { ComponentType, ReactNode } from 'react';
-import type { Channel } from '../../../im/Channel';
-import type { ConversationContext } from '../../Service/ConversationContext';
-
-export const ChannelSetting: ComponentType<{
-  channel: Channel;
-  conversationContext?: ConversationContext;
-  onClose: () => void;
-}> = () => null;
 
 export const GlobalSearch:
   | ComponentType<{

@@ -1,4 +1,6 @@
 import { ZRAvatar } from '../../Components/Avatar/ZRAvatar';
+import { ChannelAvatar } from '../../Components/ChannelSetting/ChannelAvatar';
+import { ChannelQRCode } from '../../Components/ChannelSetting/ChannelQRCode';
 import { ListItem } from '../../Components/List/ListItem';
 import { ListItemIcon } from '../../Components/List/ListItemIcon';
 import { ListItemMuliteLine } from '../../Components/List/ListItemMuliteLine';
@@ -11,7 +13,6 @@ import { type RouteContext, RouteContextConfig } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { Row, Section } from '../../Service/Section';
 import { ZRApp } from '../../Service/ZRApp';
-import { ChannelAvatar, ChannelQRCode } from '../pendingViews';
 
 /** What a group is called and shows of itself. Its members read it, owner and managers change it. */
 export function groupSection(context: RouteContext, page: ChannelSettingRouteData): Section {

@@ -1,10 +1,11 @@
 import type { Channel, Subscriber } from '../../../im/Channel';
+import { SubscriberList } from '../../Components/ChannelSetting/SubscriberList';
+import { Subscribers } from '../../Components/ChannelSetting/Subscribers';
 import { pushFinishPage } from '../../Service/pushFinishPage';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { Row, Section } from '../../Service/Section';
 import { ZRApp } from '../../Service/ZRApp';
-import { SubscriberList, Subscribers } from '../pendingViews';
 
 export function membersSection(context: RouteContext, { channel }: ChannelSettingRouteData): Section {
   const properties = { context, channel, onRemove: () => removeMembers(context, channel) };

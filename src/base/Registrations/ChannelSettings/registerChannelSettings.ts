@@ -1,4 +1,5 @@
 import { ChannelTypeGroup } from '../../../im/wire';
+import { ChannelNotifySettingPage } from '../../Components/ChannelSetting/ChannelNotifySettingPage';
 import { ChatBgSelector } from '../../Components/ChatBgSelector/ChatBgSelector';
 import {
   CHANNEL_CHAT_PWD_SECTION_ID,
@@ -10,7 +11,6 @@ import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import type { Section, SectionBuilder } from '../../Service/Section';
 import { ZRApp } from '../../Service/ZRApp';
-import { ChannelNotifySettingPage } from '../pendingViews';
 import { groupSection } from './groupSection';
 import { historySection } from './historySection';
 import { leaveSection } from './leaveSection';

@@ -1,5 +1,6 @@
 import type { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
+import { HallFavoriteSettingSwitch } from '../../Components/ChannelSetting/HallFavoriteSettingSwitch';
 import { ListItemSwitch } from '../../Components/List/ListItemSwitch';
 import { switchRow } from '../../Components/List/switchRow';
 import { toast } from '../../Components/Look/toast';
@@ -14,7 +15,6 @@ import { ChannelSettingManager } from '../../Service/ChannelSettingManager';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { Row, Section } from '../../Service/Section';
-import { HallFavoriteSettingSwitch } from '../pendingViews';
 
 /** The user's own switches of a chat. */
 export function switchesSection(_context: RouteContext, page: ChannelSettingRouteData): Section {

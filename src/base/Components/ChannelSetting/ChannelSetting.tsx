@@ -1,0 +1,42 @@
+import type { Channel } from '../../../im/Channel';
+import type { ConversationContext } from '../../Service/ConversationContext';
+import { Provider } from '../../Service/Provider';
+import type { RouteContext } from '../../Service/Route';
+import { ZRApp } from '../../Service/ZRApp';
+import { Sections } from '../List/Sections';
+import { Failed, Loading } from '../Look/States';
+import { RoutePage } from '../RoutePage/RoutePage';
+import { ChannelSettingVM } from './ChannelSettingVM';
+import './channelSetting.css';
+
+export interface ChannelSettingProps {
+  channel: Channel;
+  conversationContext?: ConversationContext;
+  onClose: () => void;
+}
+
+/** The settings panel of an open chat. Features register its sections. */
+export function ChannelSetting({ channel, conversationContext, onClose }: ChannelSettingProps) {
+  const renderSections = (vm: ChannelSettingVM, context: RouteContext) => {
+    const page = vm.routeData;
+    page.refresh = () => vm.notifyListener();
+    page.conversationContext = conversationContext;
+    context.setRouteData(page);
+    if (page.channelInfo) return <Sections sections={ZRApp.shared.channelSettings(context)} />;
+    if (vm.loadError) return <Failed message={vm.loadError} onRetry={() => vm.requestChannelInfo()} />;
+    return <Loading />;
+  };
+  return (
+    <Provider
+      key={channel.getChannelKey()}
+      create={() => new ChannelSettingVM(channel)}
+      render={(vm) => (
+        <RoutePage
+          title={vm.title}
+          onClose={onClose}
+          render={(context) => <div className="zr-channelsetting">{renderSections(vm, context)}</div>}
+        />
+      )}
+    />
+  );
+}

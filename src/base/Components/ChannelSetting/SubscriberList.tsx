@@ -1,0 +1,92 @@
+import { type UIEvent, useState } from 'react';
+import { im } from '../../../im';
+import { Channel, type Subscriber } from '../../../im/Channel';
+import { ChannelTypePerson } from '../../../im/wire';
+import { Provider } from '../../Service/Provider';
+import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { Checkbox } from '../Form/Checkbox';
+import { Search } from '../Form/Search';
+import { Empty, Loading, Skeleton } from '../Look/States';
+import { knownNameOf, roleTextOf } from './memberNames';
+import { SubscriberListVM } from './SubscriberListVM';
+import { showMember } from './showMember';
+import './subscribers.css';
+
+/** How far from its end the list asks for the next page, in px. */
+const AHEAD = 200;
+
+export interface SubscriberListProps {
+  channel: Channel;
+  /** Rows are chosen instead of opening a card. */
+  canSelect?: boolean;
+  /** Gets everybody chosen after each change, the newest first. */
+  onSelect?: (members: Subscriber[]) => void;
+}
+
+/** All members of a group, to look through or to choose from. */
+export function SubscriberList({ channel, canSelect = false, onSelect }: SubscriberListProps) {
+  const [selected, setSelected] = useState<Subscriber[]>([]);
+
+  const press = (member: Subscriber) => {
+    if (!canSelect) {
+      showMember(channel, member);
+      return;
+    }
+    const others = selected.filter(({ uid }) => uid !== member.uid);
+    const next = others.length === selected.length ? [member, ...others] : others;
+    setSelected(next);
+    onSelect?.(next);
+  };
+
+  return (
+    <Provider
+      create={() => new SubscriberListVM(channel)}
+      render={(vm) => {
+        const scroll = ({ currentTarget: list }: UIEvent) => {
+          const left = list.scrollHeight - list.scrollTop - list.clientHeight;
+          if (left <= AHEAD) vm.loadMoreSubscribersIfNeed();
+        };
+        return (
+          <div className="zr-subscriberlist">
+            <div className="zr-subscriberlist-search">
+              <Search placeholder="搜索对话或公会" onChange={(text) => vm.search(text)} />
+            </div>
+            <div className="zr-subscriberlist-rows" onScroll={scroll}>
+              {vm.subscribers.map((member) => (
+                <MemberRow
+                  key={member.uid}
+                  member={member}
+                  checked={canSelect ? selected.some(({ uid }) => uid === member.uid) : undefined}
+                  onClick={() => press(member)}
+                />
+              ))}
+              {!vm.hasLoaded && vm.hasMore && <Skeleton height={52} avatar={36} />}
+              {vm.hasLoaded && vm.loading && <Loading />}
+              {vm.hasLoaded && vm.subscribers.length === 0 && <Empty text="没有匹配的成员" />}
+            </div>
+          </div>
+        );
+      }}
+    />
+  );
+}
+
+interface MemberRowProps {
+  member: Subscriber;
+  /** Absent when nothing can be chosen. */
+  checked?: boolean;
+  onClick: () => void;
+}
+
+function MemberRow({ member, checked, onClick }: MemberRowProps) {
+  const person = new Channel(member.uid, ChannelTypePerson);
+  const remark = im.channelManager.getChannelInfo(person)?.orgData.remark;
+  return (
+    <button type="button" className="zr-subscriberlist-row" aria-pressed={checked} onClick={onClick}>
+      {checked !== undefined && <Checkbox checked={checked} />}
+      <ZRAvatar channel={person} />
+      <span className="zr-subscriberlist-name">{knownNameOf(member, remark)}</span>
+      <span className="zr-subscriberlist-role">{roleTextOf(member)}</span>
+    </button>
+  );
+}
