@@ -8,9 +8,11 @@ import { ZRApp } from './ZRApp';
 export async function clearChat(channel: Channel): Promise<void> {
   const conversation = im.conversationManager.findConversation(channel);
   if (!conversation) return;
+  const { newestSeq, lastMessage } = conversation;
   await ZRApp.conversationProvider.clearConversationMessages(conversation);
-  conversation.lastMessage = undefined;
-  conversation.unread = 0;
+  // What has arrived meanwhile stays.
+  if (conversation.lastMessage === lastMessage) conversation.lastMessage = undefined;
+  conversation.unread = Math.min(conversation.unread, conversation.newestSeq - newestSeq);
   im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
 }

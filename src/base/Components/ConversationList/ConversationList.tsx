@@ -1,4 +1,4 @@
-import { Component, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react';
+import { Component, createRef, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react';
 import type { Channel } from '../../../im/Channel';
 import { ElementID } from '../../Messages/styleNames';
 import { failureMessage, logFailure } from '../../Service/Failure';
@@ -11,11 +11,15 @@ import {
   type MentionClearTarget,
 } from '../Conversation/MentionReminderActions';
 import { toast } from '../Look/toast';
-import { ConversationRow } from './ConversationRow';
+import { ConversationRow, RowPlace } from './ConversationRow';
 import { conversationMenus } from './conversationMenus';
 import './conversationList.css';
 
 const nothing: ReadonlySet<string> = new Set();
+/** From one row to the next, where they are lowest. */
+const ROW = 65;
+/** Moving a thousand whole rows would take longer than drawing the near ones again. */
+const MOST_NEAR = 300;
 
 export interface ConversationListProps {
   /** In display order. */
@@ -45,6 +49,41 @@ interface ConversationListState {
 export class ConversationList extends Component<ConversationListProps, ConversationListState> {
   override state: ConversationListState = {};
   private menu?: ContextMenusContext;
+  private readonly list = createRef<HTMLDivElement>();
+  /** Rows that were near the visible part once. The others only keep their place: most are never looked at. */
+  private readonly near = new Set<string>();
+
+  override componentDidMount() {
+    window.addEventListener('resize', this.look);
+  }
+
+  override componentDidUpdate({ filter }: ConversationListProps) {
+    if (filter !== this.props.filter) this.list.current?.scrollTo({ top: 0, behavior: 'instant' });
+  }
+
+  override componentWillUnmount() {
+    window.removeEventListener('resize', this.look);
+  }
+
+  /** Draws what has come near: up to one height of the list before and after it. */
+  private readonly look = () => {
+    const list = this.list.current;
+    if (!list) return;
+    const { scrollTop, clientHeight } = list;
+    const first = rowAt(list, scrollTop - clientHeight);
+    const last = rowAt(list, scrollTop + 2 * clientHeight);
+    if (this.near.size > MOST_NEAR && !list.contains(document.activeElement)) this.near.clear();
+    const { size } = this.near;
+    for (const { channel } of this.props.conversations.slice(first, last + 1)) {
+      this.near.add(channel.getChannelKey());
+    }
+    if (this.near.size > size) this.forceUpdate();
+  };
+
+  private readonly scrolled = () => {
+    this.menu?.hide();
+    this.look();
+  };
 
   private readonly open = (conversation: ConversationWrap) => this.props.onClick(conversation);
 
@@ -71,7 +110,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
     const all = rows(event.currentTarget);
     const index = all.indexOf(row);
     if (index < 0) return;
-    const next = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: all.length - 1 }[event.key];
+    const next = { ArrowDown: index + 1, ArrowUp: index - 1 }[event.key];
     if (next !== undefined) all[next]?.focus();
     else if (event.key === 'Enter' || event.key === ' ') row.click();
     else return;
@@ -118,29 +157,38 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   override render() {
     const { conversations, select, filter } = this.props;
     const { selectConversationWrap, mentionClearTarget: target } = this.state;
+    // The top is there from the start, and so is a row in the moment in which it gets there.
+    const atTop = Math.ceil((2 * window.innerHeight) / ROW);
     return (
       <>
         <div
+          ref={this.list}
           id={ElementID.conversationList}
           className="zr-conversationlist"
           role="listbox"
           aria-label="会话"
           tabIndex={0}
-          onScroll={() => this.menu?.hide()}
+          onScroll={this.scrolled}
           onFocus={this.focused}
           onBlur={this.left}
           onKeyDown={this.pressed}
         >
-          {conversations.map((conversation) => (
-            <ConversationRow
-              key={conversation.channel.getChannelKey()}
-              conversation={conversation}
-              selected={conversation.channel.isEqual(select)}
-              filter={filter}
-              onOpen={this.open}
-              onMenu={this.showMenu}
-            />
-          ))}
+          {conversations.map((conversation, index) => {
+            const key = conversation.channel.getChannelKey();
+            const selected = conversation.channel.isEqual(select);
+            if (selected || index < atTop) this.near.add(key);
+            if (!this.near.has(key)) return <RowPlace key={key} channel={conversation.channel} />;
+            return (
+              <ConversationRow
+                key={key}
+                conversation={conversation}
+                selected={selected}
+                filter={filter}
+                onOpen={this.open}
+                onMenu={this.showMenu}
+              />
+            );
+          })}
         </div>
         <ContextMenus
           menus={selectConversationWrap ? this.menus(selectConversationWrap) : []}
@@ -162,4 +210,16 @@ export class ConversationList extends Component<ConversationListProps, Conversat
 
 function rows(list: HTMLElement): HTMLElement[] {
   return [...list.children] as HTMLElement[];
+}
+
+/** Index of the row at that height of the list, or the last one above it. */
+function rowAt(list: HTMLElement, y: number): number {
+  const { children } = list;
+  let [low, high] = [0, children.length - 1];
+  while (low < high) {
+    const middle = Math.ceil((low + high) / 2);
+    if ((children[middle] as HTMLElement).offsetTop > y) high = middle - 1;
+    else low = middle;
+  }
+  return low;
 }

@@ -54,7 +54,7 @@ export function ZRLayout({
     <div className="zr-layout">
       <div className="zr-layout-tab">{onRenderTab(screenSize())}</div>
       <div className={`zr-layout-content${open ? ' zr-layout-open' : ''}`}>
-        <div className="zr-layout-content-left">
+        <div className={`zr-layout-content-left${open ? ' zr-conversation-open' : ''}`}>
           <ZRViewQueue onContext={onLeftContext}>{contentLeft}</ZRViewQueue>
         </div>
         <div className="zr-layout-content-right">
