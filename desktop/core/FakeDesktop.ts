@@ -18,6 +18,8 @@ export class FakeDesktop {
   readonly happened: string[] = [];
   /** Messages that reached the page. */
   readonly toPage: [name: string, ...payload: unknown[]][] = [];
+  /** Brings such a message to a real page. */
+  deliver: ((name: string, payload: unknown[]) => void) | undefined;
   readonly outside: string[] = [];
   readonly written = new Map<string, Uint8Array>();
   /** What the page and the user do when the page is to be left. */
@@ -215,7 +217,10 @@ export class FakeDesktop {
       flash: (on) => {
         window.flashing = on;
       },
-      send: (name, ...payload) => this.toPage.push([name, ...payload]),
+      send: (name, ...payload) => {
+        this.toPage.push([name, ...payload]);
+        this.deliver?.(name, payload);
+      },
     };
   }
 }
