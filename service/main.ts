@@ -12,9 +12,11 @@ import { common } from './http/routes/common.ts';
 import { conversations } from './http/routes/conversations.ts';
 import { favorites } from './http/routes/favorites.ts';
 import { files } from './http/routes/files.ts';
+import { friends } from './http/routes/friends.ts';
 import { groups } from './http/routes/groups.ts';
 import { login } from './http/routes/login.ts';
 import { messages } from './http/routes/messages.ts';
+import { profile } from './http/routes/profile.ts';
 import { stickers } from './http/routes/stickers.ts';
 import { users } from './http/routes/users.ts';
 import { createServer } from './http/server.ts';
@@ -61,6 +63,8 @@ const families = [
   common,
   login,
   users,
+  profile,
+  friends,
   channels,
   chatSettings,
   conversations,

@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto';
+import { channelID, groupOfChannel } from './store/channels.ts';
 import type { Store } from './store/Store.ts';
 
 /**
@@ -21,4 +22,16 @@ export function sourceOfVercode(store: Store, uid: string, other: string, code: 
   const together = store.member(groupNo, uid)?.status === 1 && store.member(groupNo, other);
   if (!group || !together || groupVercode(store, other, groupNo) !== code) return undefined;
   return `来自群聊“${group.name}”`;
+}
+
+/** Everybody on whose page `uid` may be seen: friends, members of common groups, partners of a chat, and `uid`. */
+export function acquaintances(store: Store, uid: string): string[] {
+  const known = new Set([uid]);
+  for (const { other } of store.relationsOf(uid)) known.add(other);
+  for (const channel of store.chatsOf(uid)) {
+    const group = groupOfChannel(channel);
+    if (group === undefined) known.add(channelID(uid, channel));
+    else for (const member of store.membersOf(group)) known.add(member.uid);
+  }
+  return [...known];
 }

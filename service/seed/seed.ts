@@ -275,6 +275,7 @@ function addHabits({ store, chat, clock }: Service, now: number): void {
       to: me,
       remark: `我是${name}`,
       token: `seed-apply-${from}`,
+      source: '来自群聊“声音练习室”',
       status: 0,
       unread: 1,
       at: now - 4_000 - index * 900,

@@ -87,6 +87,8 @@ export interface FriendApply {
   to: string;
   remark: string;
   token: string;
+  /** How the asker found the other. */
+  source: string;
   /** 0 open, 1 accepted. */
   status: number;
   unread: number;
