@@ -4,11 +4,12 @@ import './form.css';
 
 export interface SearchProps {
   placeholder?: string;
+  disabled?: boolean;
   onChange?: (text: string) => void;
   onEnterPress?: () => void;
 }
 
-export function Search({ placeholder, onChange, onEnterPress }: SearchProps) {
+export function Search({ placeholder, disabled, onChange, onEnterPress }: SearchProps) {
   const pressed = (event: KeyboardEvent) => {
     // The Enter that ends a Chinese input belongs to the input method.
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnterPress?.();
@@ -20,6 +21,7 @@ export function Search({ placeholder, onChange, onEnterPress }: SearchProps) {
         type="text"
         placeholder={placeholder}
         aria-label={placeholder}
+        disabled={disabled}
         onChange={(event) => onChange?.(event.target.value)}
         onKeyDown={pressed}
       />

@@ -1,0 +1,135 @@
+import type { IndexTableItem } from '../../base/Components/IndexTable/itemIndex';
+import { toast } from '../../base/Components/Look/toast';
+import { failureMessage } from '../../base/Service/Failure';
+import { ProviderListener } from '../../base/Service/Provider';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { SuperGroup } from '../../base/Utils/SuperGroup';
+import { im } from '../../im';
+import type { Channel } from '../../im/Channel';
+import { ChannelTypePerson } from '../../im/wire';
+import { candidatesOf, type LetterGroup, listed, toggled } from './pickerRules';
+
+export enum OrganizationalGroupNewAction {
+  createGroup = 0,
+  AddMember = 1,
+}
+
+const MOST_MEMBERS = 5000;
+
+/** Picks contacts, then makes a group of them or adds them to a chat. */
+export class MemberPickerVM extends ProviderListener {
+  isOpen = false;
+  search = '';
+  /** Who can be chosen and fits the search. */
+  groups: LetterGroup[] = [];
+  chosen: IndexTableItem[] = [];
+  membersLoading = false;
+  membersError = '';
+  submitting = false;
+  private candidates: IndexTableItem[] = [];
+  /** Number of the newest load; the results of older ones are dropped. */
+  private load = 0;
+
+  constructor(
+    readonly channel: Channel,
+    readonly action: OrganizationalGroupNewAction,
+  ) {
+    super();
+  }
+
+  get hasCandidates(): boolean {
+    return this.candidates.length > 0;
+  }
+
+  get canConfirm(): boolean {
+    return !this.submitting && !this.membersLoading && !this.membersError && this.chosen.length > 0;
+  }
+
+  override didUnMount(): void {
+    this.load += 1;
+  }
+
+  open(): void {
+    this.isOpen = true;
+    this.search = '';
+    this.candidates = [];
+    this.groups = [];
+    this.loadCandidates();
+  }
+
+  /** Does nothing while a request runs: its outcome must be seen. */
+  close(): void {
+    if (this.submitting) return;
+    this.load += 1;
+    this.isOpen = false;
+    this.chosen = [];
+    this.membersLoading = false;
+    this.membersError = '';
+    this.notifyListener();
+  }
+
+  async loadCandidates(): Promise<void> {
+    this.load += 1;
+    const load = this.load;
+    this.membersLoading = true;
+    this.membersError = '';
+    this.notifyListener();
+    let error = '';
+    let members: string[] = [];
+    try {
+      members = await membersOf(this.channel);
+    } catch (failure) {
+      error = failureMessage(failure, '联系人加载失败，请重试');
+    }
+    if (load !== this.load) return;
+    this.membersLoading = false;
+    this.membersError = error;
+    if (!error) this.candidates = candidatesOf(ZRApp.dataSource.contactsList, members);
+    this.groups = listed(this.candidates, this.search);
+    this.notifyListener();
+  }
+
+  find(text: string): void {
+    this.search = text;
+    this.groups = listed(this.candidates, text);
+    this.notifyListener();
+  }
+
+  toggle(person: IndexTableItem): void {
+    const shown = this.groups.flatMap(({ people }) => people);
+    this.chosen = toggled(this.chosen, shown, person);
+    this.notifyListener();
+  }
+
+  async confirm(): Promise<void> {
+    if (!this.canConfirm) return;
+    this.submitting = true;
+    this.notifyListener();
+    const uids = this.chosen.map(({ id }) => id);
+    const isNew = this.action === OrganizationalGroupNewAction.createGroup;
+    const source = ZRApp.dataSource.channelDataSource;
+    try {
+      await (isNew ? source.createChannel(uids) : source.addSubscribers(this.channel, uids));
+      this.submitting = false;
+      this.close();
+    } catch (failure) {
+      this.submitting = false;
+      this.notifyListener();
+      toast.error(failureMessage(failure, isNew ? '创建群聊失败，请重试' : '添加成员失败，请重试'));
+    }
+  }
+}
+
+/** Who is in the chat already; nobody while there is none yet. */
+async function membersOf(channel: Channel): Promise<string[]> {
+  if (!channel.channelID.trim()) return [];
+  if (channel.channelType === ChannelTypePerson) return [channel.channelID];
+  const isSuper = im.channelManager.getChannelInfo(channel)?.orgData.group_type === SuperGroup;
+  if (isSuper) {
+    const query = { page: 1, limit: MOST_MEMBERS };
+    const members = await ZRApp.dataSource.channelDataSource.subscribers(channel, query);
+    return members.map(({ uid }) => uid);
+  }
+  await im.channelManager.syncSubscribes(channel);
+  return im.channelManager.getSubscribes(channel).map(({ uid }) => uid);
+}
