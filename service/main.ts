@@ -9,11 +9,13 @@ import { servePage, serveSettings } from './http/page.ts';
 import { channels } from './http/routes/channels.ts';
 import { chatSettings } from './http/routes/chatSettings.ts';
 import { common } from './http/routes/common.ts';
+import { contacts } from './http/routes/contacts.ts';
 import { conversations } from './http/routes/conversations.ts';
 import { favorites } from './http/routes/favorites.ts';
 import { files } from './http/routes/files.ts';
 import { friends } from './http/routes/friends.ts';
 import { groups } from './http/routes/groups.ts';
+import { labels } from './http/routes/labels.ts';
 import { login } from './http/routes/login.ts';
 import { messages } from './http/routes/messages.ts';
 import { profile } from './http/routes/profile.ts';
@@ -65,6 +67,8 @@ const families = [
   users,
   profile,
   friends,
+  contacts,
+  labels,
   channels,
   chatSettings,
   conversations,

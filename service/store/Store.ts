@@ -9,6 +9,7 @@ import type {
   FriendApply,
   Group,
   HallFavorite,
+  Label,
   Member,
   Relation,
   Reminder,
@@ -47,6 +48,7 @@ export class Store {
   readonly memberRows: Table<Member>;
   readonly relations: Table<Relation>;
   readonly applies: Table<FriendApply>;
+  readonly labels: Table<Label>;
   readonly messageRows: Table<StoredMessage>;
   readonly extras: Table<Extra>;
   readonly sides: Table<Side>;
@@ -90,6 +92,7 @@ export class Store {
       const { to, from } = (next ?? before) as FriendApply;
       index(this.appliesTo, to, from, next);
     });
+    this.labels = this.table('labels');
     this.messageRows = this.table('messages', (next) => {
       if (next) this.indexMessage(next);
     });

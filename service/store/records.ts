@@ -95,6 +95,16 @@ export interface FriendApply {
   at: number;
 }
 
+/** A named set of people and groups that one user keeps. */
+export interface Label {
+  id: number;
+  uid: string;
+  name: string;
+  members: string[];
+  groups: string[];
+  version: number;
+}
+
 export interface StoredMessage {
   id: string;
   channel: string;

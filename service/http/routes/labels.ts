@@ -1,0 +1,76 @@
+import type { Label } from '../../store/records.ts';
+import { Fields } from '../fields.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Routes } from '../server.ts';
+
+type WithID = { Params: { id: string } };
+
+/** Each user's named sets of people and groups. */
+export const labels: Routes = (api, { store }) => {
+  function mine(uid: string, id: string): Label {
+    const label = store.labels.get(id);
+    if (label?.uid !== uid) throw new Refusal('标签不存在');
+    return label;
+  }
+
+  function nameIn(fields: Fields): string {
+    const name = fields.text('name', '').trim();
+    if (!name || name.length > 20) throw new Refusal('标签名应为 1 到 20 个字');
+    return name;
+  }
+
+  const peopleIn = (fields: Fields) => fields.texts('member_uids').filter((uid) => store.users.get(uid));
+  const groupsIn = (fields: Fields) => fields.texts('group_ids').filter((no) => store.groups.get(no));
+
+  api.get('/label', async ({ uid }) =>
+    [...store.labels.values()]
+      .filter((label) => label.uid === uid)
+      .map(({ id, name, members, groups, version }) => ({
+        id,
+        name,
+        members: members.map((member) => ({ uid: member, name: store.users.get(member)?.name ?? '' })),
+        groups: groups.map((no) => ({ group_no: no, group_name: store.groups.get(no)?.name ?? '' })),
+        group_ids: groups,
+        group_count: groups.length,
+        version,
+      })),
+  );
+
+  api.post('/label', async ({ uid, body }) => {
+    const fields = new Fields(body);
+    const id = store.next();
+    const row = {
+      id,
+      uid,
+      name: nameIn(fields),
+      members: peopleIn(fields),
+      groups: groupsIn(fields),
+      version: id,
+    };
+    store.labels.put(String(id), row);
+    return { id, version: id };
+  });
+
+  /** Another device may have changed the label since this one read it: its change stands. */
+  api.put<WithID>('/label/:id', async ({ uid, params, body }) => {
+    const label = mine(uid, params.id);
+    const fields = new Fields(body);
+    if (fields.has('version') && fields.int('version') !== label.version) {
+      throw new Refusal('标签已被修改', 409);
+    }
+    const version = store.next();
+    store.labels.patch(params.id, {
+      name: nameIn(fields),
+      members: peopleIn(fields),
+      groups: fields.has('group_ids') ? groupsIn(fields) : label.groups,
+      version,
+    });
+    return { version };
+  });
+
+  api.delete<WithID>('/label/:id', async ({ uid, params }) => {
+    mine(uid, params.id);
+    store.labels.delete(params.id);
+    return {};
+  });
+};
