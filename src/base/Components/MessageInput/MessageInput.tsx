@@ -1,8 +1,13 @@
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useRef } from 'react';
+import { memo, type ReactNode, useEffect, useRef } from 'react';
 import type { Subscriber } from '../../../im/Channel';
 import type { Mention } from '../../../im/MessageContent';
 import type { MessageInputContext } from '../../Service/ConversationContext';
+import { toast } from '../Look/toast';
+import { MentionBox, type MentionBoxHandle } from './MentionBox';
 import './messageInput.css';
+
+/** With the brackets that drafts keep around mentioned names. */
+const MAX_LENGTH = 1000;
 
 export interface MessageInputProps {
   /** Who can be mentioned; empty in a chat of two. */
@@ -11,42 +16,48 @@ export interface MessageInputProps {
   toolbar?: ReactNode;
   /** Called once, with the ways to change the text from outside. */
   onContext: (input: MessageInputContext) => void;
-  onSend: (text: string, mention: Mention | undefined) => void;
+  onSend: (text: string, mention: Mention) => void;
 }
 
 /** The composer. Draws again only when its properties change. */
-export const MessageInput = memo(function MessageInput({ toolbar, onContext, onSend }: MessageInputProps) {
-  const box = useRef<HTMLTextAreaElement>(null);
+export const MessageInput = memo(function MessageInput(props: MessageInputProps) {
+  const { members, toolbar, onContext, onSend } = props;
+  const box = useRef<MentionBoxHandle>(null);
+
   useEffect(() => {
-    const insertText = (text: string) => {
-      const { current } = box;
-      if (!current) return;
-      current.value += text;
-      current.focus();
-    };
     onContext({
-      text: () => box.current?.value ?? '',
-      insertText,
-      addMention: (_uid, name) => name && insertText(`@[${name}] `),
+      text: () => box.current?.draft.markup() ?? '',
+      insertText: (text) => box.current?.append(text),
+      addMention: (uid, name) => name && box.current?.append(`@[${name}] `, uid),
     });
   }, [onContext]);
-  const send = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (event.key !== 'Enter' || event.ctrlKey || event.nativeEvent.isComposing) return;
-    event.preventDefault();
-    const text = event.currentTarget.value;
-    event.currentTarget.value = '';
-    if (text.trim()) onSend(text, undefined);
+
+  // Breaks the line wherever the focus is.
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Enter' && event.ctrlKey && !event.isComposing) box.current?.breakLine();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+
+  const send = () => {
+    if (!box.current) return;
+    const { draft } = box.current;
+    if (draft.markup().length > MAX_LENGTH) {
+      toast.error(`输入内容长度不能大于${MAX_LENGTH}字符！`);
+      return;
+    }
+    const { text } = draft;
+    const mention = draft.mentioned(members);
+    box.current.clear();
+    if (text.trim()) onSend(text, mention);
   };
+
   return (
     <div className="zr-message-input">
       {toolbar}
-      <textarea
-        ref={box}
-        className="zr-message-input-text"
-        placeholder="请输入消息..."
-        title="按 Enter 发送，按 Ctrl + Enter 换行"
-        onKeyDown={send}
-      />
+      <MentionBox ref={box} members={members} onEnter={send} />
     </div>
   );
 });

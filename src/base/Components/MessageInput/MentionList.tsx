@@ -1,0 +1,61 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { Channel } from '../../../im/Channel';
+import { ChannelTypePerson } from '../../../im/wire';
+import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { Icon } from '../Look/Icon';
+import { everybody, type Mentionable } from './MentionDraft';
+
+interface MentionListProps {
+  id: string;
+  found: Mentionable[];
+  chosen: number;
+  /** The "@" that the list belongs to. */
+  anchor: RefObject<HTMLElement | null>;
+  onPick: (member: Mentionable) => void;
+}
+
+/** Whom the text can mention, above the "@". */
+export function MentionList({ id, found, chosen, anchor, onPick }: MentionListProps) {
+  const list = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    const { current } = list;
+    const at = anchor.current?.getBoundingClientRect();
+    const box = current?.offsetParent?.getBoundingClientRect();
+    if (!current || !at || !box) return;
+    const left = Math.max(0, Math.min(at.left - box.left, box.width - current.offsetWidth));
+    current.style.left = `${left}px`;
+    current.style.bottom = `${box.bottom - at.top}px`;
+  });
+
+  useLayoutEffect(() => {
+    list.current?.children[chosen]?.scrollIntoView({ block: 'nearest' });
+  }, [chosen]);
+
+  return (
+    <div ref={list} id={id} className="zr-mention-list" role="listbox" aria-label="提及成员">
+      {found.map((member, index) => (
+        // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the text box, which keeps the focus
+        <div
+          key={member.uid}
+          id={`${id}-${index}`}
+          className={index === chosen ? 'zr-mention-list-item is-chosen' : 'zr-mention-list-item'}
+          role="option"
+          tabIndex={-1}
+          aria-selected={index === chosen}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => onPick(member)}
+        >
+          {member === everybody ? (
+            <span className="zr-mention-list-all">
+              <Icon name="contacts" size={16} />
+            </span>
+          ) : (
+            <ZRAvatar channel={new Channel(member.uid, ChannelTypePerson)} className="zr-mention-list-icon" />
+          )}
+          <span className="zr-mention-list-name">{member.name}</span>
+        </div>
+      ))}
+    </div>
+  );
+}
