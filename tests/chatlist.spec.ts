@@ -1,0 +1,166 @@
+import type { Page } from '@playwright/test';
+import { chatPwdDigest } from '../src/base/Utils/chatPwdDigest.ts';
+import { expect, test } from './fixture.ts';
+import { drawnRows, watchRowDraws } from './pages/rowDraws.ts';
+
+test.use({ serviceOptions: { controlled: true } });
+
+const row = (page: Page, name: string) =>
+  page.locator('.zr-conversationlist-item').filter({
+    has: page.locator('.zr-conversationlist-title').getByText(name, { exact: true }),
+  });
+const names = (page: Page) => page.locator('.zr-conversationlist-title');
+const messages = (page: Page) => page.locator('.zr-message-item');
+const choose = async (page: Page, name: string, entry: string) => {
+  await row(page, name).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: entry, exact: true }).click();
+};
+
+test('the list follows messages, counts them, and shows who is writing', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const { uid } = await corvale.token('知夏');
+  const friend = row(page, '临川');
+  await expect(friend).toBeVisible();
+  const pinned = await page.locator('.zr-conversationlist-item-top').count();
+
+  corvale.control!.typing('u_1009', uid);
+  await expect(friend).toContainText('正在输入');
+  corvale.control!.sendMessage('u_1009', uid, 1, '今晚来吗');
+  await expect(friend).toContainText('今晚来吗');
+  await expect(friend).not.toContainText('正在输入');
+  await expect(friend.getByRole('img', { name: '条未读消息' })).toBeVisible();
+  await expect(names(page).nth(pinned)).toHaveText('临川');
+
+  await friend.click();
+  await expect(messages(page).filter({ hasText: '今晚来吗' })).toBeVisible();
+  await expect(friend).toHaveAttribute('aria-selected', 'true');
+  await expect(friend.getByRole('img', { name: '条未读消息' })).toBeHidden();
+});
+
+test('a draft from another device stands in the list', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await expect(row(page, '临川')).toBeVisible();
+  await corvale.request('知夏', 'POST', 'conversations/u_1009/1/extra', { draft: '半句' });
+  corvale.control!.sendCommand({ uids: ['u_1001'] }, 'syncConversationExtra');
+  await expect(row(page, '临川')).toContainText('[草稿]半句');
+});
+
+test('pin, mute, clear and close', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const friend = row(page, '临川');
+  await choose(page, '临川', '置顶');
+  await expect(names(page).first()).not.toHaveText('临川');
+  await expect(friend).toHaveClass(/zr-conversationlist-item-top/);
+  await choose(page, '临川', '开启免打扰');
+  await expect(friend.locator('.zr-conversationlist-mute svg')).toBeVisible();
+  await choose(page, '临川', '取消置顶');
+  await expect(friend).not.toHaveClass(/zr-conversationlist-item-top/);
+
+  await choose(page, '临川', '清空聊天记录');
+  await expect(friend.locator('.zr-conversationlist-time')).toBeHidden();
+  await friend.click();
+  await expect(friend).toHaveAttribute('aria-selected', 'true');
+  await expect(messages(page)).toHaveCount(0);
+
+  await choose(page, '临川', '关闭聊天窗口');
+  await expect(friend).toHaveCount(0);
+  await page.reload();
+  await expect(row(page, '小满')).toBeVisible();
+  await expect(friend).toHaveCount(0);
+});
+
+test('the tabs filter, and a group becomes a favourite by its menu', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await expect(row(page, '临川')).toBeVisible();
+  await page.getByRole('tab', { name: '单聊' }).click();
+  await expect(row(page, '周末团建筹备')).toHaveCount(0);
+  await page.getByRole('tab', { name: '公会群聊' }).click();
+  await expect(row(page, '临川')).toHaveCount(0);
+  await choose(page, '周末团建筹备', '添加到排档收藏');
+  await expect(page.getByText('已添加到排档收藏')).toBeVisible();
+  await page.getByRole('tab', { name: '排档收藏' }).click();
+  await expect(row(page, '周末团建筹备')).toBeVisible();
+  await expect(page.locator('.zr-chat-hall-quick-actions')).toHaveCount(0);
+});
+
+test('nothing of a locked chat is in the document before its password', async ({ corvale }) => {
+  const { uid } = await corvale.token('知夏');
+  const digest = chatPwdDigest('123456', uid);
+  await corvale.request('知夏', 'POST', 'user/chatpwd', {
+    login_pwd: corvale.password,
+    chat_pwd: digest,
+  });
+  await corvale.request('知夏', 'PUT', 'groups/g_880367/setting', { chat_pwd_on: 1 });
+  const page = await corvale.open('知夏');
+  await page.evaluate((digest) => localStorage.setItem('chat_pwd', digest), digest);
+  // The list comes without names, so that the page has to ask for them one by one.
+  await page.route('**/conversation/sync', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, json: { ...(await response.json()), groups: [] } });
+  });
+  const info = corvale.control!.next('GET channels/g_880367/2', 'hold', 9);
+  await page.reload();
+  await info.matched;
+  await page.evaluate(() => {
+    new MutationObserver(() => {
+      if (document.querySelector('.zr-message-item')) Object.assign(window, { leaked: true });
+    }).observe(document.body, { childList: true, subtree: true });
+  });
+
+  await page.locator('.zr-conversationlist-item').filter({ hasText: '还差两个位置' }).click();
+  await expect(page.locator('.zr-chat-content-right')).toBeEmpty();
+  info.release();
+  const code = page.getByPlaceholder('请输入 6 位数字聊天密码');
+  await code.fill('654321');
+  await page.getByRole('button', { name: '解锁' }).click();
+  await expect(page.getByText('聊天密码错误，请重试')).toBeVisible();
+  expect(await page.evaluate(() => 'leaked' in window)).toBe(false);
+  await code.fill('123456');
+  await page.getByRole('button', { name: '解锁' }).click();
+  await expect(messages(page).first()).toBeVisible();
+});
+
+test('opening a chat draws two rows, a message to a closed one draws its own', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await watchRowDraws(page);
+  await page.reload();
+  await row(page, '临川').click();
+  await expect(messages(page).first()).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  // Everybody in sight, so the count does count.
+  expect((await drawnRows(page)).length).toBeGreaterThan(8);
+
+  await row(page, '小满').click();
+  await expect(messages(page).filter({ hasText: '对一下词' })).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  expect(await drawnRows(page)).toEqual(['临川', '小满'].sort());
+
+  const badge = page.locator('.zr-main-sider-item-badge').first();
+  const before = await badge.textContent();
+  corvale.control!.sendMessage('u_1006', 'u_1001', 1, '在吗');
+  await expect(row(page, '江晚')).toContainText('在吗');
+  expect(await drawnRows(page)).toEqual(['江晚']);
+  expect(before).toBeTruthy();
+});
+
+test('without an answer the list says so and asks again', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await expect(row(page, '临川')).toBeVisible();
+  corvale.control!.next('POST conversation/sync', { fail: 500 });
+  await page.reload();
+  await page.getByRole('button', { name: '重试' }).click();
+  await expect(row(page, '临川')).toBeVisible();
+});
+
+test('the keyboard goes through the list and opens a chat', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await expect(row(page, '临川')).toBeVisible();
+  await page.getByRole('tab', { name: '排档收藏' }).focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.zr-conversationlist-item').nth(1)).toHaveAttribute('aria-selected', 'true');
+  await expect(messages(page).first()).toBeVisible();
+});
