@@ -159,7 +159,8 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
     const { appearance } = this.state;
     const { send } = message;
     const failed = message.status === MessageStatus.Fail;
-    const selecting = context.editOn();
+    // Somebody who is writing has no message yet.
+    const selecting = context.editOn() && message.contentType > 0;
     const { top, right, bottom, left } = this.getMessageStyle();
     const layout = appearance?.layout?.(send);
     return (
@@ -176,7 +177,7 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
           </div>
         )}
         <div
-          className={send ? 'zr-message-base-send' : 'zr-message-base-recv'}
+          className={`zr-message-base-${send ? 'send' : 'recv'}${failed ? ' is-failed' : ''}`}
           style={{ margin: `${top}px ${right}px ${bottom}px ${left}px` }}
         >
           {this.renderSenderName(message.from)}
@@ -188,8 +189,6 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
                 className="senderAvatar"
                 src={ZRApp.shared.avatarUser(message.fromUID)}
                 alt=""
-                loading="lazy"
-                decoding="async"
                 draggable={false}
                 onClick={this.tapAvatar}
               />
