@@ -44,7 +44,8 @@ export async function buildShell(outDir = join(root, 'dist/shell')): Promise<str
 export async function placePage(built = join(root, '../dist')): Promise<void> {
   const place = join(root, 'dist/build');
   await rm(place, { recursive: true, force: true });
-  await cp(built, place, { recursive: true });
+  const downloadPage = join(built, 'download');
+  await cp(built, place, { recursive: true, filter: (source) => source !== downloadPage });
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
