@@ -10,6 +10,7 @@ import { EndpointCategory } from '../base/Service/Const';
 import { Menus } from '../base/Service/Menus';
 import { shellIPC } from '../base/Service/shellBridge';
 import { ZRApp } from '../base/Service/ZRApp';
+import { ContactsList } from '../contacts/Contacts/ContactsList';
 import { im } from '../im';
 
 function icons(name: IconName, label: string) {
@@ -58,4 +59,5 @@ export function registerCoreMenus(planned = PLANNED_FEATURES): void {
     },
     2000,
   );
+  ZRApp.route.register('/contacts', () => <ContactsList />);
 }

@@ -2,6 +2,7 @@ import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
 import { BaseModule } from '../base/module';
 import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
 import { ZRApp } from '../base/Service/ZRApp';
+import { ContactsModule } from '../contacts/module';
 import { DataSourceModule } from '../datasource/module';
 import { LoginModule } from '../login/module';
 import { AppRoot } from './AppRoot';
@@ -11,7 +12,7 @@ import { askForNotifications } from './notificationWish';
 import { startUp } from './startUp';
 
 /** Every feature, in the order in which they start. */
-const modules = [BaseModule, DataSourceModule, LoginModule];
+const modules = [BaseModule, DataSourceModule, LoginModule, ContactsModule];
 
 const takeHost = (host: GlobalModalHost) => {
   ZRApp.shared.baseContext = host;

@@ -17,7 +17,8 @@ export interface MessageContextMenus {
 export interface ChatMenus {
   title: string;
   icon: ReactNode;
-  onClick: () => void;
+  /** Without it the entry can't be chosen. */
+  onClick?: () => void;
 }
 
 /** An entry at the head of the contacts list. */

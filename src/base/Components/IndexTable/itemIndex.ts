@@ -11,15 +11,15 @@ export class IndexTableItem {
   ) {}
 }
 
-export interface ItemIndex {
+export interface ItemIndex<Item = IndexTableItem> {
   /** The letters in display order. */
   indexList: string[];
-  indexItemMap: Map<string, IndexTableItem[]>;
+  indexItemMap: Map<string, Item[]>;
 }
 
 /** Groups items by the first letter of their names' pinyin; "#" holds all others and stands first. */
-export function indexItems(items: IndexTableItem[]): ItemIndex {
-  const indexItemMap = new Map<string, IndexTableItem[]>();
+export function indexItems<Item extends { name: string }>(items: Item[]): ItemIndex<Item> {
+  const indexItemMap = new Map<string, Item[]>();
   for (const item of items) {
     const letter = getPinyin(toSimplized(item.name)).charAt(0).toUpperCase();
     const group = /[A-Z]/.test(letter) ? letter : '#';

@@ -34,17 +34,19 @@ export interface FailedProps {
   /** Shows the button "重试", or what `retryText` says. */
   onRetry?(): void;
   retryText?: string;
+  /** The button has to wait. */
+  disabled?: boolean;
   /** One line above content that is still there, instead of a whole area. */
   inline?: boolean;
 }
 
-export function Failed({ message, onRetry, retryText = '重试', inline = false }: FailedProps) {
+export function Failed({ message, onRetry, retryText = '重试', disabled, inline = false }: FailedProps) {
   return (
     <div className={inline ? 'zr-state is-inline' : 'zr-state'} role="alert">
       <Icon className="zr-state-alert" name="alert" size={inline ? 16 : 28} />
       <p className="zr-state-message">{message}</p>
       {onRetry && (
-        <Button size="small" onClick={onRetry}>
+        <Button size="small" disabled={disabled} onClick={onRetry}>
           {retryText}
         </Button>
       )}

@@ -14,7 +14,7 @@ export function ChatMenusPopover({ onItem }: { onItem: (entry: ChatMenus) => voi
           role="menuitem"
           className="zr-chat-menus-item"
           onClick={() => {
-            entry.onClick();
+            entry.onClick?.();
             onItem(entry);
           }}
         >

@@ -1,0 +1,40 @@
+import { Dropdown } from 'antd';
+import { useState } from 'react';
+import { Icon } from '../../base/Components/Look/Icon';
+import { ZRApp } from '../../base/Service/ZRApp';
+
+/** The button with the ways to start something new. */
+export function AddMenu() {
+  const [open, setOpen] = useState(false);
+  const entries = ZRApp.shared.chatMenus();
+  const enabled = entries.some(({ onClick }) => onClick);
+  const items = entries.map(({ title, icon, onClick }) => ({
+    key: title,
+    label: title,
+    icon,
+    disabled: !onClick,
+    onClick,
+  }));
+  return (
+    <Dropdown
+      menu={{ items }}
+      open={open && enabled}
+      onOpenChange={setOpen}
+      trigger={['click']}
+      placement="bottomRight"
+      disabled={!enabled}
+    >
+      <button
+        type="button"
+        className="zr-contacts-add"
+        aria-label="新建会话"
+        aria-haspopup="menu"
+        aria-expanded={open && enabled}
+        title={enabled ? '新建会话' : '新建会话入口尚未就绪'}
+        disabled={!enabled}
+      >
+        <Icon name="plus" />
+      </button>
+    </Dropdown>
+  );
+}

@@ -1,0 +1,15 @@
+import { CountBadge } from '../../base/Components/Form/CountBadge';
+import { Icon } from '../../base/Components/Look/Icon';
+import type { ContactsHeaderItem } from '../../base/Service/EndpointCommon';
+
+/** The way to one of the contacts' own pages. */
+export function CategoryButton({ title, icon, badge, onClick }: ContactsHeaderItem) {
+  return (
+    <button type="button" className="zr-contacts-category" onClick={onClick}>
+      {icon}
+      <span className="zr-contacts-category-title">{title}</span>
+      <CountBadge count={badge} />
+      <Icon name="right" size={16} className="zr-contacts-category-arrow" />
+    </button>
+  );
+}

@@ -1,0 +1,19 @@
+import { UserRelation } from '../../base/Service/Const';
+import { type Contacts, ContactsStatus } from '../../base/Service/DataSource/Contacts';
+
+/** The synced contacts also hold blacklisted people and, until the page is loaded again, former friends. */
+export function isFriend({ status, follow }: Contacts): boolean {
+  return follow === UserRelation.friend && status !== ContactsStatus.Blacklist;
+}
+
+/** The name that the user gave the friend, else the friend's own. */
+export function contactName({ remark, name }: Contacts): string {
+  return remark || name;
+}
+
+/** Friends whose remark or own name holds the keyword, in the order of the contacts. */
+export function findFriends(contacts: Contacts[], keyword = ''): Contacts[] {
+  return contacts.filter(
+    (contact) => isFriend(contact) && (contact.remark.includes(keyword) || contact.name.includes(keyword)),
+  );
+}

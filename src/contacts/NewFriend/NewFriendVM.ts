@@ -1,0 +1,141 @@
+import { failureMessage, logFailure } from '../../base/Service/Failure';
+import { FriendApplyState } from '../../base/Service/FriendApply';
+import { ProviderListener } from '../../base/Service/Provider';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { im } from '../../im';
+import type { CMDContent } from '../../im/contents/CMDContent';
+import type { Message } from '../../im/Message';
+
+/** A request as the service lists it; `to_*` is the other person. */
+export interface ListedApply {
+  to_uid: string;
+  to_name: string;
+  remark: string;
+  status: FriendApplyState;
+  token?: string;
+}
+
+const LOAD_FAILED = '好友申请加载失败，请重试';
+
+/** The friend requests to this user. One is accepted at a time. */
+export class NewFriendVM extends ProviderListener {
+  friendApplys: ListedApply[] = [];
+  loading = false;
+  loadError = '';
+  /** A request is being accepted, or its record cleaned up afterwards. */
+  sureLoading = false;
+  currentFriendApply?: ListedApply;
+  actionError = '';
+  /** Accepted, but its record is still on the service. */
+  cleanupApply?: ListedApply;
+
+  private active = false;
+  /** Number of the latest reading; an older one's reply is out of date. */
+  private readSequence = 0;
+  private loadFailureMessage = LOAD_FAILED;
+
+  override didMount(): void {
+    this.active = true;
+    im.chatManager.addCMDListener(this.onCommand);
+    markAllRead();
+    this.reloadFriendApply();
+  }
+
+  override didUnMount(): void {
+    this.active = false;
+    this.readSequence += 1;
+    im.chatManager.removeCMDListener(this.onCommand);
+  }
+
+  /** `message` says what a failure means; without one it is that of the last reading. */
+  async reloadFriendApply(message = this.loadFailureMessage): Promise<void> {
+    if (!this.active) return;
+    this.readSequence += 1;
+    const sequence = this.readSequence;
+    this.loadFailureMessage = message;
+    this.loading = true;
+    this.loadError = '';
+    this.notifyListener();
+    let applies: ListedApply[] | undefined;
+    try {
+      applies = (await this.getFriendApply()) || [];
+    } catch (failure) {
+      logFailure('好友申请加载失败', failure);
+    }
+    if (sequence !== this.readSequence) return;
+    if (applies) this.friendApplys = applies;
+    else this.loadError = message;
+    this.loading = false;
+    this.notifyListener();
+  }
+
+  async friendSure(apply: ListedApply): Promise<void> {
+    const accepted = apply.status === FriendApplyState.accepted;
+    if (!this.active || this.sureLoading || this.cleanupApply || accepted) return;
+    this.sureLoading = true;
+    this.currentFriendApply = apply;
+    this.actionError = '';
+    this.notifyListener();
+    try {
+      await ZRApp.dataSource.commonDataSource.friendSure(apply.token ?? '');
+    } catch (failure) {
+      this.endAction(failureMessage(failure, '好友确认失败，请重试'));
+      return;
+    }
+    if (!this.active) return;
+    // A reading under way may still hold the request as open.
+    this.readSequence += 1;
+    this.loading = false;
+    for (const listed of [apply, ...this.friendApplys]) {
+      if (listed.to_uid === apply.to_uid) listed.status = FriendApplyState.accepted;
+    }
+    this.notifyListener();
+    await this.delFriendApply(apply);
+  }
+
+  async retryCleanup(): Promise<void> {
+    if (!this.active || this.sureLoading || !this.cleanupApply) return;
+    this.sureLoading = true;
+    this.actionError = '';
+    this.notifyListener();
+    await this.delFriendApply(this.cleanupApply);
+  }
+
+  getFriendApply(): Promise<ListedApply[] | undefined> {
+    return ZRApp.apiClient.get('/friend/apply', { param: { page_index: 1, page_size: 999 } });
+  }
+
+  /** The second half of accepting: the friendship stands, its request may go. */
+  async delFriendApply(apply: ListedApply): Promise<void> {
+    try {
+      await ZRApp.apiClient.delete(`/friend/apply/${encodeURIComponent(apply.to_uid)}`);
+    } catch (failure) {
+      logFailure('好友申请清理失败', failure);
+      this.cleanupApply = apply;
+      this.endAction('好友已添加，但申请记录清理失败，请重试');
+      return;
+    }
+    if (!this.active) return;
+    this.cleanupApply = undefined;
+    await this.reloadFriendApply('好友已添加，申请列表刷新失败，请重试');
+    this.endAction();
+  }
+
+  private endAction(error = ''): void {
+    if (!this.active) return;
+    this.actionError = error;
+    this.sureLoading = false;
+    this.notifyListener();
+  }
+
+  private readonly onCommand = async ({ content }: Message) => {
+    if ((content as CMDContent).cmd !== 'friendRequest') return;
+    await this.reloadFriendApply(LOAD_FAILED);
+    // The new request has been counted, but the user is looking at it.
+    if (this.active && !this.loadError) markAllRead();
+  };
+}
+
+function markAllRead(): void {
+  ZRApp.shared.friendApplyMarkAllReaded().catch((failure) => logFailure('好友申请标记已读失败', failure));
+}

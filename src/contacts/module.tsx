@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react';
+import { Icon } from '../base/Components/Look/Icon';
+import { EndpointCategory } from '../base/Service/Const';
+import type { FeatureModule } from '../base/Service/Module';
+import { ZRApp } from '../base/Service/ZRApp';
+import { Blacklist } from './Blacklist/Blacklist';
+import { FriendAdd } from './FriendAdd/FriendAdd';
+import { GroupSave } from './GroupSave/GroupSave';
+import { NewFriend } from './NewFriend/NewFriend';
+import { OrganizationalGroupNewAction } from './Organizational/MemberPickerVM';
+import { OrganizationalGroupNew } from './Organizational/OrganizationalGroupNew';
+import { openMemberPicker } from './Organizational/openMemberPicker';
+import { ContactsListManager } from './Service/ContactsListManager';
+
+/** Friends, their requests and labels, and the pickers that offer them. */
+export class ContactsModule implements FeatureModule {
+  id(): string {
+    return 'ContactsModule';
+  }
+
+  init(): void {
+    console.log('【ContactsModule】初始化');
+    ZRApp.endpointManager.setMethod(
+      'contacts.friendapply.change',
+      () => ContactsListManager.shared.refreshList(),
+      { category: EndpointCategory.friendApplyDataChange },
+    );
+    registerHeaders();
+    ZRApp.shared.chatMenusRegister('chatmenus.addfriend', () => ({
+      title: '添加朋友',
+      icon: <Icon name="userplus" />,
+      onClick: () => openPage(<FriendAdd onBack={() => ZRApp.routeLeft.pop()} />),
+    }));
+    ZRApp.endpoints.registerOrganizationalTool('contacts.organizational.group.add', ({ channel, render }) => (
+      <OrganizationalGroupNew
+        channel={channel}
+        action={OrganizationalGroupNewAction.AddMember}
+        render={render}
+      />
+    ));
+    ZRApp.endpoints.registerOrganizationalLayer('contacts.organizational.layer', ({ channel }) =>
+      openMemberPicker(channel),
+    );
+  }
+}
+
+const openPage = (page: ReactNode) => ZRApp.routeLeft.push(page);
+
+/** The ways from the contacts to their pages. */
+function registerHeaders(): void {
+  ZRApp.endpoints.registerContactsHeader('friends.new', () => ({
+    title: '新的朋友',
+    icon: <Icon name="userplus" />,
+    badge: ZRApp.shared.getFriendApplysUnreadCount(),
+    onClick: () => openPage(<NewFriend />),
+  }));
+  ZRApp.endpoints.registerContactsHeader('groups.save', () => ({
+    title: '保存的群聊',
+    icon: <Icon name="contacts" />,
+    onClick: () => openPage(<GroupSave />),
+  }));
+  ZRApp.endpoints.registerContactsHeader('contacts.blacklist', () => ({
+    title: '黑名单',
+    icon: <Icon name="userminus" />,
+    onClick: () => openPage(<Blacklist />),
+  }));
+}
