@@ -14,6 +14,9 @@ import { conversations } from './http/routes/conversations.ts';
 import { favorites } from './http/routes/favorites.ts';
 import { files } from './http/routes/files.ts';
 import { friends } from './http/routes/friends.ts';
+import { groupApprovals } from './http/routes/groupApprovals.ts';
+import { groupManagement } from './http/routes/groupManagement.ts';
+import { groupMembers } from './http/routes/groupMembers.ts';
 import { groups } from './http/routes/groups.ts';
 import { labels } from './http/routes/labels.ts';
 import { login } from './http/routes/login.ts';
@@ -74,6 +77,9 @@ const families = [
   conversations,
   messages,
   groups,
+  groupMembers,
+  groupManagement,
+  groupApprovals,
   files,
   favorites,
   stickers,

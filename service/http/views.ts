@@ -1,6 +1,7 @@
 import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
 import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../store/channels.ts';
+import { isDeleted, isWithheld } from '../store/chats.ts';
 import type { Extra, Group, Reminder, Side, StoredMessage } from '../store/records.ts';
 
 /** Records as replies carry them. Flags are the numbers 0 and 1; ids of messages are texts. */
@@ -114,7 +115,9 @@ export function extraView({ store }: Service, viewer: string, message: StoredMes
 
 export function messageView(service: Service, viewer: string, message: StoredMessage) {
   const { id, seq, no, client_seq, from, at, setting, red_dot, payload, channel } = message;
-  const extra = service.store.extras.get(id);
+  const { store } = service;
+  const extra = store.extras.get(id);
+  const isEmpty = extra?.revoke || isWithheld(store, viewer, message);
   return {
     message_id: id,
     message_idstr: id,
@@ -127,9 +130,9 @@ export function messageView(service: Service, viewer: string, message: StoredMes
     timestamp: at,
     setting,
     header: { red_dot, no_persist: 0 },
-    payload: extra?.revoke ? { type: payload.type } : payload,
+    payload: isEmpty ? { type: payload.type } : payload,
     revoke: extra?.revoke ?? 0,
-    is_deleted: service.store.side(viewer, channel).deleted?.includes(seq) ? 1 : 0,
+    is_deleted: isDeleted(store, viewer, message) ? 1 : 0,
     ...(extra ? { message_extra: extraView(service, viewer, message, extra) } : {}),
   };
 }

@@ -28,6 +28,7 @@ export interface NewMessage {
   no?: string;
   client_seq?: number;
   at?: number;
+  for_managers?: 1;
 }
 
 /** Answers what clients send over their connections, and stores messages for everybody else in the service. */
@@ -74,6 +75,7 @@ export class Chat implements FrameHandler {
       setting: rest.setting ?? 0,
       red_dot: rest.red_dot ?? 1,
       payload,
+      ...(rest.for_managers && { for_managers: 1 }),
     });
   }
 

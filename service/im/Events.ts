@@ -1,6 +1,7 @@
 import { ChannelTypePerson, ContentType, type EventFrame, type WireMessage } from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
 import { channelID, channelType, groupOfChannel, people } from '../store/channels.ts';
+import { managersOf } from '../store/membership.ts';
 import type { Audience, EventRow, StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { newMessageNumber } from './numbers.ts';
@@ -58,7 +59,10 @@ export class Events {
   }
 
   message(message: StoredMessage, sender?: Connection, more: string[] = []): void {
-    const to = { ...audienceOf(message.channel) };
+    const { channel, for_managers } = message;
+    const to: Audience = for_managers
+      ? { uids: managersOf(this.store, groupOfChannel(channel)!) }
+      : { ...audienceOf(channel) };
     if (more.length) to.uids = [...(to.uids ?? []), ...more];
     this.keep({ n: this.store.next(), to, channel: message.channel, seq: message.seq }, sender);
   }

@@ -16,6 +16,12 @@ export function addedMessage(store: Store, by: string, uids: string[]): SystemPa
   return { type: SystemMessage.addMembers, content, extra: named(store, [by, ...uids]) };
 }
 
+/** Asks the managers whether they may join. */
+export function approvalMessage(store: Store, by: string, uids: string[], invite_no: string): SystemPayload {
+  const content = `{0} 想邀请 ${places(uids.length, 1)} 加入群聊`;
+  return { type: SystemMessage.joinApproval, content, extra: named(store, [by, ...uids]), invite_no };
+}
+
 export function removedMessage(store: Store, by: string, uids: string[]): SystemPayload {
   const content = `{0} 将 ${places(uids.length, 1)} 移出了群聊`;
   return { type: SystemMessage.removeMembers, content, extra: named(store, [by, ...uids]) };

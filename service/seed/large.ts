@@ -1,8 +1,9 @@
 import { ChannelTypePerson } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
 import { channelKey, groupKey } from '../store/channels.ts';
+import { join } from '../store/membership.ts';
 import { people } from './people.ts';
-import { addMember, blankUser } from './seed.ts';
+import { blankUser } from './seed.ts';
 
 /** An account with more of everything than anybody has: to see that lists and chats stay quick. */
 export const LARGE_ACCOUNT = { uid: 'u_9000', name: '万人迷', phone: '13800009000' };
@@ -46,7 +47,8 @@ export function addLargeAccount({ store, chat, clock }: Service): void {
       allow_view_history_msg: 1,
       gone: 0,
     });
-    for (const member of [uid, ...members]) addMember(store, no, member, member === uid ? 1 : 0, now, '');
+    for (const member of [uid, ...members])
+      join(store, no, member, { role: member === uid ? 1 : 0, at: now });
   };
   const say = (channel: string, from: string, content: string, at: number) =>
     chat.keep({ channel, from, payload: { type: 1, content }, at });

@@ -4,6 +4,7 @@ import { SYSTEM_UID } from '../im/Events.ts';
 import { addedMessage, changedMessage, leftMessage, newOwnerMessage } from '../im/systemMessages.ts';
 import type { Service } from '../Service.ts';
 import { ChannelTypeCustomerService, channelKey, channelType, groupKey } from '../store/channels.ts';
+import { join } from '../store/membership.ts';
 import type { User } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { histories, practice, type Reference } from './histories.ts';
@@ -101,7 +102,7 @@ function addGroups({ store, chat }: Service, now: number): void {
     const others = [...managers, ...members].map(uidOf);
     for (const uid of [uidOf(owner), ...others]) {
       const role = uid === uidOf(owner) ? 1 : managers.map(uidOf).includes(uid) ? 2 : 0;
-      addMember(store, no, uid, role, now - 90 * DAY, role === 1 ? '' : uidOf(owner));
+      join(store, no, uid, { role, at: now - 90 * DAY, inviter: role === 1 ? '' : uidOf(owner) });
     }
     const notes = [
       addedMessage(store, uidOf(owner), others),
@@ -115,30 +116,6 @@ function addGroups({ store, chat }: Service, now: number): void {
       chat.keep({ channel: groupKey(no), from: SYSTEM_UID, payload, red_dot: 0, at });
     }
   }
-}
-
-export function addMember(
-  store: Store,
-  groupNo: string,
-  uid: string,
-  role: number,
-  at: number,
-  inviter: string,
-): void {
-  const version = store.next();
-  store.memberRows.put(`${groupNo}|${uid}`, {
-    group_no: groupNo,
-    uid,
-    remark: '',
-    role,
-    status: 1,
-    is_deleted: 0,
-    version,
-    created_at: at,
-    invite_uid: inviter,
-    joined: version,
-    joined_seq: 0,
-  });
 }
 
 function addHistories({ store, chat }: Service, now: number): void {

@@ -9,6 +9,7 @@ import type {
   FriendApply,
   Group,
   HallFavorite,
+  Invitation,
   Label,
   Member,
   Relation,
@@ -46,6 +47,7 @@ export class Store {
   readonly sessions: Table<Session>;
   readonly groups: Table<Group>;
   readonly memberRows: Table<Member>;
+  readonly invitations: Table<Invitation>;
   readonly relations: Table<Relation>;
   readonly applies: Table<FriendApply>;
   readonly labels: Table<Label>;
@@ -84,6 +86,7 @@ export class Store {
       else groups.delete(group_no);
       this.groupsOfUser.set(uid, groups);
     });
+    this.invitations = this.table('invitations');
     this.relations = this.table('relations', (next, before) => {
       const { uid, other } = (next ?? before) as Relation;
       index(this.relationsOfUser, uid, other, next);

@@ -11,8 +11,14 @@ export function hiddenUpTo(store: Store, uid: string, channel: string): number {
   return Math.max(offset, store.member(groupNo, uid)?.joined_seq ?? 0);
 }
 
-export function isDeleted(store: Store, uid: string, { channel, seq }: StoredMessage): boolean {
-  return !!store.side(uid, channel).deleted?.includes(seq);
+/** Requests to join are nobody's business but the managers'. */
+export function isWithheld(store: Store, uid: string, { channel, for_managers }: StoredMessage): boolean {
+  return !!for_managers && !store.member(groupOfChannel(channel)!, uid)?.role;
+}
+
+export function isDeleted(store: Store, uid: string, message: StoredMessage): boolean {
+  const { channel, seq } = message;
+  return !!store.side(uid, channel).deleted?.includes(seq) || isWithheld(store, uid, message);
 }
 
 /** The newest messages that `uid` sees in a chat, the newest first. */

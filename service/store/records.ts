@@ -117,6 +117,19 @@ export interface StoredMessage {
   setting: number;
   red_dot: number;
   payload: Payload;
+  /** Only owner and managers see it. */
+  for_managers?: 1;
+}
+
+/** People whom a member wants to bring into a group that checks who joins. */
+export interface Invitation {
+  no: string;
+  group_no: string;
+  by: string;
+  uids: string[];
+  /** The message that asks the managers. */
+  message_id: string;
+  state: 'open' | 'passed' | 'refused';
 }
 
 /** What happened to a message later. */

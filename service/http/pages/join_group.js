@@ -1,0 +1,40 @@
+const code = new URLSearchParams(location.search).get('code') ?? '';
+const form = document.getElementById('decide');
+const message = document.getElementById('message');
+
+async function ask(path, options) {
+  const response = await fetch(`../v1/group/approval${path}`, options);
+  const reply = await response.json();
+  if (!response.ok) throw new Error(reply.msg);
+  return reply;
+}
+
+const report = (error) => {
+  message.textContent = error.message || '网络异常，请重试';
+};
+
+function decide(agree) {
+  message.textContent = '';
+  const body = JSON.stringify({ code, agree });
+  ask('', { method: 'POST', headers: { 'content-type': 'application/json' }, body })
+    .then(() => {
+      form.hidden = true;
+      message.textContent = agree ? '已通过，新成员已加入群聊。' : '已拒绝。';
+    })
+    .catch(report);
+}
+
+form.addEventListener('submit', (event) => {
+  event.preventDefault();
+  decide(1);
+});
+document.getElementById('refuse').addEventListener('click', () => decide(0));
+
+ask(`?code=${encodeURIComponent(code)}`)
+  .then(({ group, by, names }) => {
+    document.getElementById('by').textContent = by;
+    document.getElementById('names').textContent = names.join('、');
+    document.getElementById('group').textContent = group;
+    form.hidden = false;
+  })
+  .catch(report);

@@ -1,0 +1,134 @@
+import { announce, membersChanged } from '../../im/groups.ts';
+import { changedMessage, newOwnerMessage } from '../../im/systemMessages.ts';
+import { groupKey } from '../../store/channels.ts';
+import { leave } from '../../store/membership.ts';
+import type { Group, Member } from '../../store/records.ts';
+import { groupOf, managedGroup } from '../access.ts';
+import { Fields, texts } from '../fields.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Routes } from '../server.ts';
+import { receivePicture } from '../uploads.ts';
+import { groupView } from '../views.ts';
+
+type WithNo = { Params: { no: string } };
+
+const DAY_MS = 86_400_000;
+
+/** What owner and managers do with a group, and what its members have of it. */
+export const groupManagement: Routes = (api, service) => {
+  const { store, events, files, clock } = service;
+
+  function ownedGroup(uid: string, groupNo: string): { group: Group; me: Member } {
+    const found = groupOf(store, uid, groupNo);
+    if (found.me.role !== 1) throw new Refusal('只有群主可以操作');
+    return found;
+  }
+
+  /** The records of the named people, all of whom must be members that pass the check. */
+  function membersWho(groupNo: string, uids: string[], check: (member: Member) => boolean): Member[] {
+    return uids.map((uid) => {
+      const member = store.member(groupNo, uid);
+      if (!member || !check(member)) throw new Refusal('成员信息已变化，请刷新后重试');
+      return member;
+    });
+  }
+
+  api.put<WithNo>('/groups/:no', async ({ uid, params, body }) => {
+    managedGroup(store, uid, params.no);
+    const fields = new Fields(body);
+    const field = fields.has('name') ? 'name' : 'notice';
+    const value = fields.text(field).trim();
+    if (!value) throw new Refusal(field === 'name' ? '群名称不能为空' : '群公告不能为空');
+    store.groups.patch(params.no, { [field]: value });
+    events.command({ group: params.no }, { channel: groupKey(params.no), from: uid, cmd: 'channelUpdate' });
+    announce(service, params.no, changedMessage(store, uid, field, value));
+    return {};
+  });
+
+  api.post<WithNo>('/groups/:no/avatar', async (request) => {
+    const { no } = request.params;
+    const before = managedGroup(store, request.uid, no).group.avatar;
+    const avatar = await receivePicture(request, files);
+    store.groups.patch(no, { avatar });
+    if (before && !before.startsWith('seed/')) await files.remove(before);
+    events.command(
+      { group: no },
+      { channel: groupKey(no), cmd: 'groupAvatarUpdate', param: { group_no: no } },
+    );
+    return {};
+  });
+
+  api.get<WithNo>('/groups/:no/qrcode', async ({ uid, params }) => {
+    groupOf(store, uid, params.no);
+    const until = new Date(clock.now() + 7 * DAY_MS);
+    const expire = until.toLocaleDateString('zh-CN', {
+      timeZone: 'Asia/Shanghai',
+      month: 'long',
+      day: 'numeric',
+    });
+    const query = new URLSearchParams({ group_no: params.no, until: until.toISOString() });
+    return { qrcode: `corvale://group?${query}`, expire };
+  });
+
+  api.post<{ Params: { no: string; uid: string } }>('/groups/:no/transfer/:uid', async ({ uid, params }) => {
+    const { no, uid: heir } = params;
+    ownedGroup(uid, no);
+    if (heir === uid || store.member(no, heir)?.status !== 1) throw new Refusal('请选择一位群成员');
+    store.changeMember(no, uid, { role: 0 });
+    store.changeMember(no, heir, { role: 1 });
+    announce(service, no, newOwnerMessage(store, heir));
+    membersChanged(service, no);
+    return {};
+  });
+
+  const setManagers =
+    (role: 0 | 2) => async (request: { uid: string; params: { no: string }; body: unknown }) => {
+      const { uid, params, body } = request;
+      ownedGroup(uid, params.no);
+      const members = membersWho(
+        params.no,
+        texts(body),
+        (member) => member.status === 1 && member.role !== 1,
+      );
+      for (const member of members) store.changeMember(params.no, member.uid, { role });
+      membersChanged(service, params.no);
+      return {};
+    };
+  api.post<WithNo>('/groups/:no/managers', setManagers(2));
+  api.delete<WithNo>('/groups/:no/managers', setManagers(0));
+
+  api.post<WithNo>('/groups/:no/blacklist/add', async ({ uid, params, body }) => {
+    managedGroup(store, uid, params.no);
+    const members = membersWho(params.no, new Fields(body).texts('uids'), (member) => !member.role);
+    for (const member of members) store.changeMember(params.no, member.uid, { status: 2 });
+    membersChanged(service, params.no);
+    return {};
+  });
+
+  api.post<WithNo>('/groups/:no/blacklist/remove', async ({ uid, params, body }) => {
+    managedGroup(store, uid, params.no);
+    for (const member of new Fields(body).texts('uids')) {
+      if (store.member(params.no, member)) store.changeMember(params.no, member, { status: 1 });
+    }
+    membersChanged(service, params.no);
+    return {};
+  });
+
+  api.delete<WithNo>('/groups/:no/disband', async ({ uid, params }) => {
+    const { no } = params;
+    ownedGroup(uid, no);
+    const uids = [...store.membersOf(no)].map((member) => member.uid);
+    store.groups.patch(no, { gone: 1 });
+    for (const member of uids) leave(store, no, member);
+    events.command({ uids }, { channel: groupKey(no), cmd: 'conversationDeleted' });
+    return {};
+  });
+
+  /** The groups that the user keeps among the contacts. */
+  api.get('/group/my', async ({ uid, query }) =>
+    [...store.groupsOf(uid)]
+      .filter((no) => store.side(uid, groupKey(no)).save && store.member(no, uid)?.status === 1)
+      .slice(0, new Fields(query).int('limit', 100))
+      .map((no) => groupView(service, uid, store.groups.get(no)!)),
+  );
+};

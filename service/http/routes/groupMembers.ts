@@ -1,0 +1,126 @@
+import { ReminderType } from '../../../src/im/wire.ts';
+import { SYSTEM_UID } from '../../im/Events.ts';
+import { addMembers, announce, membersChanged } from '../../im/groups.ts';
+import { approvalMessage, newOwnerMessage, removedMessage } from '../../im/systemMessages.ts';
+import { groupKey } from '../../store/channels.ts';
+import { join, leave, managersOf, nextOwner } from '../../store/membership.ts';
+import type { Member } from '../../store/records.ts';
+import { groupOf, managedGroup } from '../access.ts';
+import { Fields } from '../fields.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Routes } from '../server.ts';
+
+type WithNo = { Params: { no: string } };
+
+/** Names of a new group are made of its first people. */
+const NAMED = 3;
+
+/** How people come into groups and leave them. */
+export const groupMembers: Routes = (api, service) => {
+  const { store, chat, clock } = service;
+
+  const known = (uids: string[]) => {
+    if (uids.some((uid) => !store.users.get(uid))) throw new Refusal('用户不存在');
+    return uids;
+  };
+
+  api.post('/group/create', async ({ uid, body }) => {
+    const others = known(new Fields(body).texts('members')).filter((other) => other !== uid);
+    if (!others.length) throw new Refusal('请选择联系人');
+    const group_no = `g_${1_000_000 + store.next()}`;
+    const names = [uid, ...others].slice(0, NAMED).map((one) => store.users.get(one)!.name);
+    store.groups.put(group_no, {
+      group_no,
+      name: names.join('、'),
+      notice: '',
+      avatar: '',
+      category: '',
+      forbidden: 0,
+      invite: 0,
+      forbidden_add_friend: 0,
+      allow_view_history_msg: 1,
+      gone: 0,
+    });
+    join(store, group_no, uid, { role: 1, at: clock.seconds() });
+    addMembers(service, group_no, uid, others);
+    return { group_no };
+  });
+
+  api.post<WithNo>('/groups/:no/members', async ({ uid, params, body }) => {
+    const { group, me } = groupOf(store, uid, params.no);
+    const others = known(new Fields(body).texts('members')).filter(
+      (other) => !store.member(params.no, other),
+    );
+    if (group.invite && !me.role) askManagers(params.no, uid, others);
+    else addMembers(service, params.no, uid, others);
+    return {};
+  });
+
+  function askManagers(groupNo: string, by: string, uids: string[]): void {
+    if (!uids.length) return;
+    const no = `i_${store.next()}`;
+    const channel = groupKey(groupNo);
+    const payload = approvalMessage(store, by, uids, no);
+    const asked = chat.post({ channel, from: SYSTEM_UID, payload, red_dot: 0, for_managers: 1 });
+    store.invitations.put(no, { no, group_no: groupNo, by, uids, message_id: asked.id, state: 'open' });
+    chat.addReminders(managersOf(store, groupNo), {
+      channel,
+      message_id: asked.id,
+      message_seq: asked.seq,
+      reminder_type: ReminderType.joinGroupApply,
+      text: '[进群申请]',
+    });
+  }
+
+  api.delete<WithNo>('/groups/:no/members', async ({ uid, params, body }) => {
+    const { me } = managedGroup(store, uid, params.no);
+    const members = new Fields(body)
+      .texts('members')
+      .map((other) => store.member(params.no, other))
+      .filter((member) => member !== undefined);
+    for (const member of members) refuseRemoval(me, member);
+    if (!members.length) return {};
+    const uids = members.map((member) => member.uid);
+    for (const other of uids) leave(store, params.no, other);
+    announce(service, params.no, removedMessage(store, uid, uids), uids);
+    membersChanged(service, params.no);
+    return {};
+  });
+
+  function refuseRemoval(me: Member, { uid, role }: Member): void {
+    if (uid === me.uid) throw new Refusal('不能移除自己，请使用“删除并退出”');
+    if (role === 1) throw new Refusal('不能移除群主');
+    if (role && me.role !== 1) throw new Refusal('只有群主可以移除管理员');
+  }
+
+  /** What somebody is called in the group, which is their own choice. */
+  api.put<{ Params: { no: string; uid: string } }>(
+    '/groups/:no/members/:uid',
+    async ({ uid, params, body }) => {
+      groupOf(store, uid, params.no);
+      if (params.uid !== uid) throw new Refusal('只能修改自己的群昵称');
+      store.changeMember(params.no, uid, { remark: new Fields(body).text('remark', '', 100).trim() });
+      membersChanged(service, params.no);
+      return {};
+    },
+  );
+
+  /** Nobody is told, but a group never stays without an owner. */
+  api.post<WithNo>('/groups/:no/exit', async ({ uid, params }) => {
+    const { no } = params;
+    const member = store.member(no, uid);
+    if (!member) return {};
+    leave(store, no, uid);
+    if (member.role === 1) {
+      const heir = nextOwner(store, no);
+      if (!heir) {
+        store.groups.patch(no, { gone: 1 });
+        return {};
+      }
+      store.changeMember(no, heir.uid, { role: 1 });
+      announce(service, no, newOwnerMessage(store, heir.uid));
+    }
+    membersChanged(service, no);
+    return {};
+  });
+};

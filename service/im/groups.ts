@@ -1,0 +1,28 @@
+import type { SystemPayload } from '../../src/im/wire.ts';
+import type { Service } from '../Service.ts';
+import { groupKey } from '../store/channels.ts';
+import { join } from '../store/membership.ts';
+import { SYSTEM_UID } from './Events.ts';
+import { addedMessage } from './systemMessages.ts';
+
+/** A line in the group's chat. `more` are people who read it though they are no longer members. */
+export function announce({ chat }: Service, groupNo: string, payload: SystemPayload, more?: string[]): void {
+  chat.post({ channel: groupKey(groupNo), from: SYSTEM_UID, payload, red_dot: 0 }, undefined, more);
+}
+
+/** Members, their roles or their number have changed. */
+export function membersChanged({ events }: Service, groupNo: string): void {
+  const about = { channel: groupKey(groupNo) };
+  events.command({ group: groupNo }, { ...about, cmd: 'memberUpdate', param: { group_no: groupNo } });
+  events.command({ group: groupNo }, { ...about, cmd: 'channelUpdate' });
+}
+
+/** Those who are members already stay as they are. */
+export function addMembers(service: Service, groupNo: string, by: string, uids: string[]): void {
+  const { store, clock } = service;
+  const added = uids.filter((uid) => !store.member(groupNo, uid));
+  if (!added.length) return;
+  for (const uid of added) join(store, groupNo, uid, { at: clock.seconds(), inviter: by });
+  announce(service, groupNo, addedMessage(store, by, added));
+  membersChanged(service, groupNo);
+}

@@ -1,0 +1,50 @@
+import { groupKey } from './channels.ts';
+import type { Member } from './records.ts';
+import type { Store } from './Store.ts';
+
+export interface Joining {
+  /** 0 member, 1 owner, 2 manager. */
+  role?: number;
+  at: number;
+  inviter?: string;
+}
+
+/** Makes `uid` a member, also when they had left before: as somebody new. */
+export function join(
+  store: Store,
+  groupNo: string,
+  uid: string,
+  { role = 0, at, inviter = '' }: Joining,
+): void {
+  const version = store.next();
+  store.memberRows.put(`${groupNo}|${uid}`, {
+    group_no: groupNo,
+    uid,
+    remark: '',
+    role,
+    status: 1,
+    is_deleted: 0,
+    version,
+    created_at: at,
+    invite_uid: inviter,
+    joined: version,
+    joined_seq: store.lastSeq(groupKey(groupNo)),
+  });
+}
+
+export function leave(store: Store, groupNo: string, uid: string): void {
+  store.changeMember(groupNo, uid, { is_deleted: 1, role: 0 });
+}
+
+/** Owner and managers. */
+export function managersOf(store: Store, groupNo: string): string[] {
+  return [...store.membersOf(groupNo)].filter(({ role }) => role).map(({ uid }) => uid);
+}
+
+/** Who follows when the owner leaves: the manager who has been there longest, else the member. */
+export function nextOwner(store: Store, groupNo: string): Member | undefined {
+  const rank = ({ role }: Member) => (role === 2 ? 0 : 1);
+  return [...store.membersOf(groupNo)]
+    .filter(({ role, status }) => role !== 1 && status === 1)
+    .sort((a, b) => rank(a) - rank(b) || a.joined - b.joined)[0];
+}
