@@ -1,9 +1,12 @@
+import { AdvancedModule } from '../advanced/module';
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
 import { BaseModule } from '../base/module';
 import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
 import { ZRApp } from '../base/Service/ZRApp';
 import { ContactsModule } from '../contacts/module';
+import { CustomerserviceModule } from '../customerservice/module';
 import { DataSourceModule } from '../datasource/module';
+import { GroupManagerModule } from '../groupmanager/module';
 import { LoginModule } from '../login/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
@@ -12,7 +15,15 @@ import { askForNotifications } from './notificationWish';
 import { startUp } from './startUp';
 
 /** Every feature, in the order in which they start. */
-const modules = [BaseModule, DataSourceModule, LoginModule, ContactsModule];
+const modules = [
+  BaseModule,
+  DataSourceModule,
+  LoginModule,
+  ContactsModule,
+  CustomerserviceModule,
+  AdvancedModule,
+  GroupManagerModule,
+];
 
 const takeHost = (host: GlobalModalHost) => {
   ZRApp.shared.baseContext = host;

@@ -1,0 +1,31 @@
+import type { RouteContext } from '../base/Service/Route';
+import type { ChannelSettingRouteData } from '../base/Service/RouteData';
+import { ZRApp } from '../base/Service/ZRApp';
+import { MemberTable } from './MemberTable';
+import { blacklistedOf, ordinaryMembersOf } from './members';
+import { pushMemberSelect } from './pushMemberSelect';
+import { useRedraw } from './useRedraw';
+
+/** Who may neither read nor write in the group. */
+export function GroupBlacklistPage({ routeContext }: { routeContext: RouteContext }) {
+  const page = routeContext.routeData<ChannelSettingRouteData>();
+  const { channel } = page;
+  useRedraw(channel);
+  const source = ZRApp.dataSource.channelDataSource;
+  const add = () =>
+    pushMemberSelect(routeContext, '选择成员', ordinaryMembersOf(page), (uids) =>
+      source.blacklistAdd(channel, uids),
+    );
+  return (
+    <div className="zr-channelsetting">
+      <div className="zr-section-rows">
+        <MemberTable
+          members={blacklistedOf(page)}
+          addTitle="添加黑名单"
+          onAdd={add}
+          remove={(uid) => source.blacklistRemove(channel, [uid])}
+        />
+      </div>
+    </div>
+  );
+}

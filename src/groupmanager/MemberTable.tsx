@@ -1,0 +1,25 @@
+import { SmallTableEdit } from '../base/Components/List/SmallTableEdit';
+import { toast } from '../base/Components/Look/toast';
+import { failureMessage } from '../base/Service/Failure';
+import { ZRApp } from '../base/Service/ZRApp';
+import type { Subscriber } from '../im/Channel';
+
+export interface MemberTableProps {
+  members: Subscriber[];
+  addTitle: string;
+  onAdd: () => void;
+  canRemove?: (member: Subscriber) => boolean;
+  remove: (uid: string) => Promise<unknown>;
+}
+
+/** Members with a common role or state, who can be added and taken out. */
+export function MemberTable({ members, addTitle, onAdd, canRemove = () => true, remove }: MemberTableProps) {
+  const items = members.map((member) => ({
+    id: member.uid,
+    icon: ZRApp.shared.avatarUser(member.uid),
+    name: member.remark || member.name,
+    showAction: canRemove(member),
+    onAction: () => remove(member.uid).catch((failure) => toast.error(failureMessage(failure))),
+  }));
+  return <SmallTableEdit items={items} addTitle={addTitle} onAdd={onAdd} />;
+}
