@@ -5,12 +5,13 @@ import { FlameMessageCell } from '../../Messages/Cells/FlameMessageCell';
 import { revokeTip } from '../../Messages/revokeTip';
 import { type ConversationWrap, MessageWrap } from '../../Service/Model';
 import { formatConversationDigest } from '../../Utils/conversationDigest';
+import { readMarkup } from '../MessageInput/MentionDraft';
 
 const person = (uid: string) => new Channel(uid, ChannelTypePerson);
 
 /** The one line that stands for a conversation: its draft, or its last message. */
 export function conversationDigestText({ channel, lastMessage, remoteExtra }: ConversationWrap): string {
-  if (remoteExtra?.draft) return remoteExtra.draft;
+  if (remoteExtra?.draft) return readMarkup(remoteExtra.draft).text;
   if (!lastMessage || lastMessage.isDeleted) return '';
   const message = new MessageWrap(lastMessage);
   if (message.revoke) return revokeTip(message);

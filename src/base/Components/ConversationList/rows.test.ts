@@ -54,7 +54,7 @@ test.each<[string, ConversationWrap, string]>([
   ['a text from a friend', row(friend, text), '晚上见'],
   ['a text in a group', row(group, text), '南栖: 晚上见'],
   ['a text of somebody unknown', row(group, text, { fromUID: 'stranger' }), '晚上见'],
-  ['a draft', row(friend, text, {}, '半句'), '半句'],
+  ['a draft', row(group, text, {}, '@[南栖] 半句'), '@南栖 半句'],
   ['a draft in a cleared chat', row(friend, undefined, {}, '半句'), '半句'],
   ['a deleted message', row(friend, text, { isDeleted: true }), ''],
   ['a message taken back', row(friend, text, revoked('u2')), '南栖撤回了一条消息'],
