@@ -22,6 +22,7 @@ import { labels } from './http/routes/labels.ts';
 import { login } from './http/routes/login.ts';
 import { messages } from './http/routes/messages.ts';
 import { profile } from './http/routes/profile.ts';
+import { search } from './http/routes/search.ts';
 import { stickers } from './http/routes/stickers.ts';
 import { users } from './http/routes/users.ts';
 import { createServer } from './http/server.ts';
@@ -82,6 +83,7 @@ const families = [
   groupApprovals,
   files,
   favorites,
+  search,
   stickers,
 ];
 
