@@ -1,11 +1,16 @@
 import type { ReactNode } from 'react';
 import { Icon } from '../base/Components/Look/Icon';
-import { EndpointCategory } from '../base/Service/Const';
+import { CHAT_TOOLBAR_SORT, EndpointCategory, UserRelation } from '../base/Service/Const';
 import type { FeatureModule } from '../base/Service/Module';
+import type { RouteContext } from '../base/Service/Route';
+import type { UserInfoRouteData } from '../base/Service/RouteData';
+import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
 import { Blacklist } from './Blacklist/Blacklist';
+import { ContactCardSendToolbar } from './Contacts/ContactCardSendToolbar';
 import { FriendAdd } from './FriendAdd/FriendAdd';
 import { GroupSave } from './GroupSave/GroupSave';
+import { UserLabelsRow } from './Labels/UserLabelsRow';
 import { NewFriend } from './NewFriend/NewFriend';
 import { OrganizationalGroupNewAction } from './Organizational/MemberPickerVM';
 import { OrganizationalGroupNew } from './Organizational/OrganizationalGroupNew';
@@ -20,12 +25,18 @@ export class ContactsModule implements FeatureModule {
 
   init(): void {
     console.log('【ContactsModule】初始化');
+    ZRApp.endpoints.registerChatToolbar(
+      'chattoolbar.card',
+      (context) => <ContactCardSendToolbar conversationContext={context} />,
+      CHAT_TOOLBAR_SORT.card,
+    );
     ZRApp.endpointManager.setMethod(
       'contacts.friendapply.change',
       () => ContactsListManager.shared.refreshList(),
       { category: EndpointCategory.friendApplyDataChange },
     );
     registerHeaders();
+    ZRApp.shared.userInfoRegister('userinfo.labels', labelsSection, 200);
     ZRApp.shared.chatMenusRegister('chatmenus.addfriend', () => ({
       title: '添加朋友',
       icon: <Icon name="userplus" />,
@@ -42,6 +53,13 @@ export class ContactsModule implements FeatureModule {
       openMemberPicker(channel),
     );
   }
+}
+
+/** Only friends can be labelled. */
+function labelsSection(context: RouteContext): Section | undefined {
+  const { uid, isSelf, channelInfo } = context.routeData<UserInfoRouteData>();
+  if (isSelf || !uid || channelInfo?.orgData.follow !== UserRelation.friend) return undefined;
+  return new Section({ rows: [new Row({ cell: UserLabelsRow, properties: { uid } })] });
 }
 
 const openPage = (page: ReactNode) => ZRApp.routeLeft.push(page);

@@ -6,7 +6,7 @@ import type { ContactsHeaderItem } from '../../base/Service/EndpointCommon';
 export function CategoryButton({ title, icon, badge, onClick }: ContactsHeaderItem) {
   return (
     <button type="button" className="zr-contacts-category" onClick={onClick}>
-      {icon}
+      <span className="zr-contacts-category-icon">{icon}</span>
       <span className="zr-contacts-category-title">{title}</span>
       <CountBadge count={badge} />
       <Icon name="right" size={16} className="zr-contacts-category-arrow" />

@@ -17,3 +17,8 @@ export function findFriends(contacts: Contacts[], keyword = ''): Contacts[] {
     (contact) => isFriend(contact) && (contact.remark.includes(keyword) || contact.name.includes(keyword)),
   );
 }
+
+/** The name under which a friend's card is offered: never empty. */
+export function cardName({ remark, name, uid }: Contacts): string {
+  return remark.trim() || name.trim() || uid;
+}

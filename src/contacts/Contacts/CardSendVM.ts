@@ -1,0 +1,95 @@
+import { toast } from '../../base/Components/Look/toast';
+import type { ConversationContext } from '../../base/Service/ConversationContext';
+import type { Contacts } from '../../base/Service/DataSource/Contacts';
+import { failureMessage } from '../../base/Service/Failure';
+import { ProviderListener } from '../../base/Service/Provider';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { cardName, isFriend } from './friends';
+import { cardOf } from './shareCard';
+
+/** A message that can't leave yet waits in the chat; the dialog doesn't wait with it for longer than this. */
+const PATIENCE_MS = 5000;
+
+/** Picks one friend, whose card goes into the open conversation. */
+export class CardSendVM extends ProviderListener {
+  visible = false;
+  loading = false;
+  sending = false;
+  loadError = '';
+  contacts: Contacts[] = [];
+  selectedUID = '';
+  /** Raised with every list, so that the picker starts afresh. */
+  reloadKey = 0;
+  private opening = 0;
+
+  constructor(private readonly context: ConversationContext) {
+    super();
+  }
+
+  get selected(): Contacts | undefined {
+    return this.contacts.find(({ uid }) => uid === this.selectedUID);
+  }
+
+  open(): void {
+    this.opening += 1;
+    this.visible = true;
+    this.sending = false;
+    this.selectedUID = '';
+    this.load();
+  }
+
+  close(): void {
+    if (this.sending) return;
+    this.visible = false;
+    this.notifyListener();
+  }
+
+  select(uid: string): void {
+    this.selectedUID = uid;
+    this.notifyListener();
+  }
+
+  async load(): Promise<void> {
+    const { opening } = this;
+    this.loading = true;
+    this.loadError = '';
+    this.notifyListener();
+    let error = '';
+    try {
+      await ZRApp.dataSource.contactsSync();
+    } catch (failure) {
+      error = failureMessage(failure, '联系人加载失败');
+    }
+    if (opening !== this.opening) return;
+    this.contacts = error ? [] : ZRApp.dataSource.contactsList.filter(isFriend);
+    this.loadError = error;
+    this.reloadKey += 1;
+    this.loading = false;
+    this.notifyListener();
+  }
+
+  async send(): Promise<void> {
+    const { selected, opening } = this;
+    if (!selected || this.sending) return;
+    this.sending = true;
+    this.notifyListener();
+    const patience = setTimeout(() => this.sent(opening, true), PATIENCE_MS);
+    let done = false;
+    try {
+      await this.context.sendMessage(cardOf({ ...selected, name: selected.name || cardName(selected) }));
+      toast.success('名片已发送');
+      done = true;
+    } catch (failure) {
+      toast.error(failureMessage(failure, '名片发送失败'));
+    }
+    clearTimeout(patience);
+    this.sent(opening, done);
+  }
+
+  private sent(opening: number, close: boolean): void {
+    if (opening !== this.opening) return;
+    this.sending = false;
+    if (close) this.visible = false;
+    this.notifyListener();
+  }
+}

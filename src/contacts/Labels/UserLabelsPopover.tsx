@@ -1,0 +1,161 @@
+import { Button, Input, type InputRef } from 'antd';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { Checkbox } from '../../base/Components/Form/Checkbox';
+import { Icon } from '../../base/Components/Look/Icon';
+import { Empty, Failed, Loading } from '../../base/Components/Look/States';
+import type { UserLabelsVM } from './UserLabelsVM';
+import { normalizeUserLabelName, USER_LABEL_NAME_MAX_LENGTH } from './userLabels';
+import { type PopoverPosition, userLabelsPopoverPosition } from './userLabelsPopoverPosition';
+import './userLabels.css';
+
+interface UserLabelsPopoverProps {
+  vm: UserLabelsVM;
+  /** The row that it belongs to. */
+  anchor: RefObject<HTMLElement | null>;
+}
+
+/** Searches, makes and ticks labels. */
+export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
+  const { loading, saving, loadError } = vm;
+  const popover = useRef<HTMLDivElement>(null);
+  const field = useRef<InputRef>(null);
+  const position = usePosition(anchor);
+  const [text, setText] = useState('');
+  const name = normalizeUserLabelName(text);
+  const fixed = saving || loading || !!loadError;
+
+  useDismissal(vm, anchor, popover);
+  useEffect(() => {
+    if (!loading) field.current?.focus({ preventScroll: true });
+  }, [loading]);
+
+  const create = async () => {
+    if (await vm.create(name)) setText('');
+  };
+
+  return createPortal(
+    // biome-ignore lint/a11y/useKeyWithClickEvents: only keeps clicks from the card beneath
+    <div
+      ref={popover}
+      role="dialog"
+      aria-label="添加标签"
+      className="zr-userlabels"
+      data-placement={position?.above ? 'top' : 'bottom'}
+      style={position && styleOf(position)}
+      onClick={(event) => event.stopPropagation()}
+    >
+      <Input
+        ref={field}
+        className="zr-userlabels-search"
+        prefix={<Icon name="search" size={16} />}
+        placeholder="搜索或创建标签"
+        aria-label="搜索或创建标签"
+        maxLength={USER_LABEL_NAME_MAX_LENGTH}
+        disabled={fixed}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <div className="zr-userlabels-list">
+        {loading && <Loading text="正在加载标签…" />}
+        {loadError && <Failed message={loadError} onRetry={() => vm.show()} />}
+        {!loading && !loadError && <Labels vm={vm} name={name} onCreate={create} />}
+      </div>
+      <div className="zr-userlabels-buttons">
+        <Button size="small" disabled={saving} onClick={() => vm.hide()}>
+          取消
+        </Button>
+        <Button size="small" type="primary" disabled={fixed} onClick={() => vm.confirm()}>
+          确认
+        </Button>
+      </div>
+    </div>,
+    document.body,
+  );
+}
+
+function Labels({ vm, name, onCreate }: { vm: UserLabelsVM; name: string; onCreate: () => void }) {
+  const { labels, selectedIDs, saving } = vm;
+  const shown = labels.filter((label) => label.name.includes(name));
+  const isNew = !!name && !labels.some((label) => label.name === name);
+  if (!shown.length && !isNew) return <Empty text="还没有标签，输入名称即可创建" />;
+  return (
+    <>
+      {isNew && (
+        <button type="button" className="zr-userlabels-line is-new" disabled={saving} onClick={onCreate}>
+          <Icon name="plus" size={16} />
+          <span title={name}>{`创建新标签“${name}”`}</span>
+        </button>
+      )}
+      {shown.map((label) => {
+        const selected = selectedIDs.includes(label.id);
+        return (
+          <label key={label.id} className="zr-userlabels-line">
+            <input
+              type="checkbox"
+              checked={selected}
+              disabled={saving}
+              onChange={() => vm.toggle(label.id)}
+            />
+            <span title={label.name}>{label.name}</span>
+            <Checkbox checked={selected} />
+          </label>
+        );
+      })}
+    </>
+  );
+}
+
+function usePosition(anchor: RefObject<HTMLElement | null>): PopoverPosition | undefined {
+  const [position, setPosition] = useState<PopoverPosition>();
+  useLayoutEffect(() => {
+    const place = () => {
+      const row = anchor.current?.getBoundingClientRect();
+      if (row) setPosition(userLabelsPopoverPosition(row, window.innerWidth, window.innerHeight));
+    };
+    place();
+    window.addEventListener('resize', place);
+    // Scrolling is told to nobody above the element that scrolls.
+    window.addEventListener('scroll', place, true);
+    return () => {
+      window.removeEventListener('resize', place);
+      window.removeEventListener('scroll', place, true);
+    };
+  }, [anchor]);
+  return position;
+}
+
+/** Above the row the foot stays in its place, however short the list is. */
+function styleOf({ left, top, width, maxHeight, above }: PopoverPosition) {
+  const place = above ? { bottom: window.innerHeight - top - maxHeight } : { top };
+  return { left, width, maxHeight, ...place };
+}
+
+/** Escape and a press outside close the popover; the focus goes back to the row. */
+function useDismissal(
+  vm: UserLabelsVM,
+  anchor: RefObject<HTMLElement | null>,
+  popover: RefObject<HTMLElement | null>,
+): void {
+  useEffect(() => {
+    const row = anchor.current?.querySelector('button');
+    const pressed = ({ target }: MouseEvent) => {
+      const isInside = [anchor, popover].some(({ current }) => current?.contains(target as Node));
+      if (!isInside) vm.hide();
+    };
+    const typed = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.isComposing) return;
+      // The card beneath would close too.
+      event.stopPropagation();
+      event.preventDefault();
+      vm.hide();
+    };
+    window.addEventListener('mousedown', pressed, true);
+    window.addEventListener('keydown', typed, true);
+    return () => {
+      window.removeEventListener('mousedown', pressed, true);
+      window.removeEventListener('keydown', typed, true);
+      if (row?.isConnected) row.focus({ preventScroll: true });
+    };
+  }, [vm, anchor, popover]);
+}
