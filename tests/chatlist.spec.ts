@@ -152,7 +152,7 @@ test('without an answer the list says so and asks again', async ({ corvale }) =>
   await expect(row(page, '临川')).toBeVisible();
 });
 
-test('the keyboard goes through the list and opens a chat', async ({ corvale }) => {
+test('the keyboard goes through the list, opens a chat, and its settings', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   await expect(row(page, '临川')).toBeVisible();
   await page.getByRole('tab', { name: '排档收藏' }).focus();
@@ -163,4 +163,10 @@ test('the keyboard goes through the list and opens a chat', async ({ corvale }) 
   await page.keyboard.press('Enter');
   await expect(page.locator('.zr-conversationlist-item').nth(1)).toHaveAttribute('aria-selected', 'true');
   await expect(messages(page).first()).toBeVisible();
+
+  const open = page.locator('.zr-chat-conversation-header').getByRole('button', { name: '设置' });
+  await open.press('Enter');
+  await expect(page.getByRole('region', { name: '聊天信息' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(open).toBeFocused();
 });

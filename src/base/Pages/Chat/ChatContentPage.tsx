@@ -1,4 +1,13 @@
-import { useCallback, useDeferredValue, useEffect, useMemo, useReducer, useState } from 'react';
+import {
+  type KeyboardEvent,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 import { im } from '../../../im';
 import type { ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
@@ -87,6 +96,20 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
     };
   }, [channel]);
 
+  // The keyboard follows into the panel, which covers the button that opened it, and back again.
+  const panel = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!settingsOpen) return;
+    const opener = document.activeElement as HTMLElement | null;
+    panel.current?.focus({ preventScroll: true });
+    return () => opener?.focus({ preventScroll: true });
+  }, [settingsOpen]);
+  const pressed = ({ key, nativeEvent, currentTarget, target }: KeyboardEvent<HTMLDivElement>) => {
+    // Dialogs that the settings open are below them in the tree of views, and have this key for themselves.
+    const isOwn = currentTarget.contains(target as Node) && !nativeEvent.isComposing;
+    if (key === 'Escape' && isOwn) setSettingsOpen(false);
+  };
+
   // The same element until something of it changes: what happens around the messages doesn't draw them.
   const conversation = useMemo(
     () => (
@@ -117,7 +140,14 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
         {ZRApp.endpoints.channelHeaderBelowItems(channel)}
         <div className={ChatPageClass.conversation}>{conversation}</div>
       </div>
-      <div className="zr-chat-channelsetting" inert={!settingsOpen}>
+      <section
+        ref={panel}
+        className="zr-chat-channelsetting"
+        aria-label="聊天信息"
+        tabIndex={-1}
+        inert={!settingsOpen}
+        onKeyDown={pressed}
+      >
         {settled && (
           <ChannelSetting
             key={channel.getChannelKey()}
@@ -126,7 +156,7 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
             onClose={() => setSettingsOpen(false)}
           />
         )}
-      </div>
+      </section>
     </div>
   );
 }
