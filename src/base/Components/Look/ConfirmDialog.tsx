@@ -15,6 +15,9 @@ export interface ConfirmDialogProps {
   danger?: boolean;
   /** The action runs: both buttons and Escape wait for it. */
   busy?: boolean;
+  className?: string;
+  /** 320 px for the usual one or two lines. */
+  width?: number;
   onOk(): void;
   onCancel(): void;
   afterClose?(): void;
@@ -24,11 +27,12 @@ export interface ConfirmDialogProps {
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { open, title, children, danger = false, busy = false, onOk, onCancel, afterClose } = props;
   const { icon = danger ? 'alert' : 'shield', okText = '确定', cancelText = '取消' } = props;
+  const { className = '', width = 320 } = props;
   return (
     <Modal
-      className={danger ? 'zr-confirm is-danger' : 'zr-confirm'}
+      className={`zr-confirm${danger ? ' is-danger' : ''} ${className}`}
       open={open}
-      width={320}
+      width={width}
       centered
       closable={false}
       footer={null}

@@ -1,0 +1,430 @@
+import { Component, createRef, type DragEvent, type MouseEvent, memo } from 'react';
+import { im } from '../../../im';
+import { Channel } from '../../../im/Channel';
+import { ConversationExtra, type Reminder } from '../../../im/Conversation';
+import { MessageText } from '../../../im/contents/MessageText';
+import type { Message } from '../../../im/Message';
+import { type Mention, type MessageContent, Reply } from '../../../im/MessageContent';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
+import { ConversationClass } from '../../Messages/styleNames';
+import type { ConversationContext, MessageInputContext } from '../../Service/ConversationContext';
+import { failureMessage } from '../../Service/Failure';
+import type { UserInfoVariant } from '../../Service/GlobalModalHost';
+import { Provider } from '../../Service/Provider';
+import { ZRApp } from '../../Service/ZRApp';
+import { iconAssetCssUrl } from '../../Utils/iconAssetCssUrl';
+import { ContextMenus, type ContextMenusContext, type ContextMenusData } from '../ContextMenus/ContextMenus';
+import { Failed, Loading } from '../Look/States';
+import { toast } from '../Look/toast';
+import { afterPaint } from './afterPaint';
+import { Composer } from './Composer';
+import { ConversationPositionView } from './ConversationPositionView';
+import { ConversationVM } from './ConversationVM';
+import { forwardContent } from './forwardContent';
+import type { Beyond } from './ListScroll';
+import { MessageList } from './MessageList';
+import { MultiplePanel } from './MultiplePanel';
+import { seqToKeep } from './newMessages';
+import { ReplyBar } from './ReplyBar';
+import './conversation.css';
+
+/** Near an end of the loaded rows the next page is asked for. */
+const OLDER_PAGE_AT = 250;
+const NEWER_PAGE_AT = 500;
+/** Below the last row, the list may go on this far before it counts as left behind. */
+const END_TOLERANCE = 20;
+const SCROLL_END_MS = 500;
+/** The text box waits for the messages, but not for a slow line. */
+const REST_AT_LATEST_MS = 400;
+
+interface ConversationProps {
+  channel: Channel;
+  /** The message to open the conversation at; 0 for the usual place. */
+  initLocateMessageSeq?: number;
+  /** Address of the picture behind the messages. */
+  chatBg?: string;
+  onContext?: (context: ConversationContext) => void;
+}
+
+interface ConversationState {
+  /** What isn't messages is drawn after them, since it takes as long again. */
+  isWhole: boolean;
+}
+
+/** An open conversation, and what everything inside it acts on. */
+export class Conversation
+  extends Component<ConversationProps, ConversationState>
+  implements ConversationContext
+{
+  override state: ConversationState = { isWhole: false };
+  private readonly vm = new ConversationVM(this.props.channel, this.props.initLocateMessageSeq ?? 0);
+  private readonly list = createRef<MessageList>();
+  private input?: MessageInputContext;
+  private messageMenu?: ContextMenusContext;
+  private avatarMenu?: ContextMenusContext;
+  private messageMenus: ContextMenusData[] = [];
+  private scrollTimer?: ReturnType<typeof setTimeout>;
+  private restTimer?: ReturnType<typeof setTimeout>;
+  private cancelRest = () => {};
+  private takeFile?: (file: File) => void;
+
+  // Coming and going
+
+  override componentDidMount() {
+    this.vm.list = this.list.current ?? undefined;
+    this.vm.onIdle = () => this.list.current && this.look(this.list.current.beyond());
+    this.vm.onFirstMessagesLoaded = () => {
+      this.updateBrowseToMessageSeqAndReminderDoneIfNeed();
+      this.uploadReadedIfNeed();
+      this.cancelRest = afterPaint(this.drawRest);
+    };
+    this.props.onContext?.(this);
+    ZRApp.shared.openChannel = this.props.channel;
+    window.addEventListener('pagehide', this.dealloc);
+    window.addEventListener('pageshow', this.onPageShow);
+    this.restTimer = setTimeout(this.drawRest, REST_AT_LATEST_MS);
+  }
+
+  override componentWillUnmount() {
+    this.dealloc();
+    window.removeEventListener('pagehide', this.dealloc);
+    window.removeEventListener('pageshow', this.onPageShow);
+    clearTimeout(this.restTimer);
+    clearTimeout(this.scrollTimer);
+    this.cancelRest();
+  }
+
+  /** Also when the page is closed or loaded again: then nothing else of this view ends. */
+  readonly dealloc = () => {
+    this.vm.leave();
+    this.markConversationExtra();
+    if (this.props.channel.isEqual(ZRApp.shared.openChannel)) ZRApp.shared.openChannel = undefined;
+  };
+
+  /** Keeps the draft and the place, here at once and on the service for the other devices. */
+  markConversationExtra(): void {
+    const { channel } = this.props;
+    const before = im.conversationManager.getExtra(channel);
+    const extra = new ConversationExtra();
+    extra.channel = channel;
+    // Without a text box, or without messages, nothing can have changed.
+    extra.draft = this.input ? this.input.text() : (before?.draft ?? '');
+    extra.keepMessageSeq = this.vm.isOpen ? this.seqToKeep() : (before?.keepMessageSeq ?? 0);
+    const saving = ZRApp.dataSource.channelDataSource.conversationExtraUpdate(extra);
+    im.conversationManager.setExtra(extra, saving);
+  }
+
+  private seqToKeep(): number {
+    // With newer pages still to come, the end isn't in sight.
+    const lastSeq = this.vm.pullupHasMore ? Number.POSITIVE_INFINITY : this.vm.lastLoadedSeq();
+    return seqToKeep(this.list.current?.inSight() ?? [], lastSeq);
+  }
+
+  private readonly onPageShow = (event: PageTransitionEvent) => {
+    if (!event.persisted) return;
+    this.vm.enter();
+    ZRApp.shared.openChannel = this.props.channel;
+  };
+
+  private readonly drawRest = () => {
+    clearTimeout(this.restTimer);
+    this.cancelRest();
+    this.setState({ isWhole: true });
+  };
+
+  private readonly takeInput = (input: MessageInputContext) => {
+    this.input = input;
+    const draft = im.conversationManager.getExtra(this.props.channel)?.draft;
+    if (draft) input.insertText(draft);
+  };
+
+  // Scrolling, and what is in sight
+
+  private readonly handleScroll = (beyond: Beyond) => {
+    clearTimeout(this.scrollTimer);
+    this.scrollTimer = setTimeout(() => this.uploadReadedIfNeed(), SCROLL_END_MS);
+    this.messageMenu?.hide();
+    this.look(beyond);
+  };
+
+  private look({ above, below, lastRowHeight }: Beyond): void {
+    const { vm } = this;
+    if (!vm.loading) {
+      if (above <= OLDER_PAGE_AT && !vm.pulldownFinished) vm.pulldownMessages();
+      else if (below <= NEWER_PAGE_AT && vm.pullupHasMore) vm.pullupMessages();
+    }
+    const showScrollToBottomBtn = vm.pullupHasMore || below > lastRowHeight + END_TOLERANCE;
+    if (showScrollToBottomBtn !== vm.showScrollToBottomBtn) vm.change({ showScrollToBottomBtn });
+  }
+
+  readonly updateBrowseToMessageSeqAndReminderDoneIfNeed = () => {
+    if (this.vm.isOpen && !document.hidden) this.vm.markSeen(this.list.current?.inSight() ?? []);
+  };
+
+  /** Reports as read what asks for it, from the first row in sight to the last one that is loaded. */
+  uploadReadedIfNeed(): void {
+    const rows = this.list.current?.fromSight() ?? [];
+    const unread = rows.filter(
+      ({ remoteExtra, send, setting }) => !remoteExtra.readed && !send && setting.receiptEnabled,
+    );
+    im.receiptManager.addReceiptMessages(
+      this.props.channel,
+      unread.map(({ message }) => message),
+    );
+  }
+
+  // What cells, menus, toolbars and layers do here
+
+  channel(): Channel {
+    return this.props.channel;
+  }
+
+  /** For toolbars, which are drawn with the text box. */
+  messageInputContext(): MessageInputContext {
+    return this.input!;
+  }
+
+  async sendMessage(content: MessageContent, channel = this.props.channel): Promise<Message> {
+    const message = this.vm.sendMessage(content, channel);
+    await message.acknowledged;
+    return message;
+  }
+
+  async resendMessage(message: Message): Promise<Message> {
+    this.vm.resendMessage(message);
+    await message.acknowledged;
+    return message;
+  }
+
+  fowardMessageUI(message: Message): void {
+    ZRApp.shared.baseContext?.showConversationSelect((channels) => {
+      for (const channel of channels) this.vm.sendMessage(forwardContent(message.content), channel);
+    });
+  }
+
+  revokeMessage(message: Message): Promise<unknown> {
+    return this.vm.revokeMessage(message);
+  }
+
+  reply(message: Message): void {
+    const { fromUID } = message;
+    if (fromUID !== ZRApp.loginInfo.uid) this.input?.addMention(fromUID, titleOf(fromUID));
+    this.vm.change({ currentReplyMessage: message });
+  }
+
+  insertText(text: string): void {
+    this.input?.insertText(text);
+  }
+
+  setDragFileCallback(callback: (file: File) => void): void {
+    this.takeFile = callback;
+  }
+
+  editOn(): boolean {
+    return this.vm.editOn;
+  }
+
+  setEditOn(editOn: boolean): void {
+    this.vm.setEditOn(editOn);
+  }
+
+  checkeMessage(message: Message, checked: boolean): void {
+    this.vm.checkedMessage(message, checked);
+  }
+
+  onTapAvatar(uid: string, event: MouseEvent): void {
+    this.vm.selectUID = uid;
+    this.avatarMenu?.show(event);
+  }
+
+  showContextMenus(message: Message, event: MouseEvent): void {
+    this.messageMenus = ZRApp.endpoints.messageContextMenus(message, this);
+    this.vm.change({ selectMessage: message });
+    this.messageMenu?.show(event);
+  }
+
+  locateMessage(messageSeq: number): void {
+    this.vm
+      .locateMessage(messageSeq)
+      .catch((failure) => toast.error(failureMessage(failure, '消息定位失败，请重试')));
+  }
+
+  showUser(uid: string, variant?: UserInfoVariant): void {
+    const { channel } = this.props;
+    const group = channel.channelType === ChannelTypeGroup ? channel : undefined;
+    const vercode = group && im.channelManager.getSubscribe(group, uid)?.orgData.vercode;
+    ZRApp.shared.baseContext?.showUserInfo(uid, group, vercode || undefined, variant && { variant });
+  }
+
+  // The composer and the chosen messages
+
+  private readonly send = (text: string, mention?: Mention) => {
+    const content = new MessageText(text);
+    content.mention = mention;
+    const replied = this.vm.currentReplyMessage;
+    if (replied) {
+      content.reply = quoteOf(replied);
+      this.vm.change({ currentReplyMessage: undefined });
+    }
+    this.vm.sendMessage(content, this.props.channel);
+  };
+
+  private readonly endReply = () => this.vm.change({ currentReplyMessage: undefined });
+
+  private readonly endSelection = () => this.vm.setEditOn(false);
+
+  private readonly forward = () => {
+    this.pickForChosen((channels) => {
+      for (const { content } of this.vm.getCheckedMessages()) {
+        for (const channel of channels) this.vm.sendMessage(forwardContent(content), channel);
+      }
+    });
+  };
+
+  private readonly forwardMerged = () => {
+    this.pickForChosen((channels) => this.vm.sendMergeforward(channels));
+  };
+
+  private pickForChosen(send: (channels: Channel[]) => void): void {
+    ZRApp.shared.baseContext?.showConversationSelect((channels) => {
+      if (this.vm.getCheckedMessages().length === 0) {
+        toast.error('请先选择消息！');
+        return;
+      }
+      send(channels);
+      this.endSelection();
+    });
+  }
+
+  private readonly deleteChosen = () => {
+    this.vm.deleteMessages(this.vm.getCheckedMessages().map(({ message }) => message));
+    this.endSelection();
+  };
+
+  private readonly avatarMenus: ContextMenusData[] = [
+    {
+      title: '@TA',
+      onClick: () => this.input?.addMention(this.vm.selectUID, titleOf(this.vm.selectUID)),
+    },
+    { title: '查看用户信息', onClick: () => this.showUser(this.vm.selectUID, 'conversation-member') },
+  ];
+
+  // A file dragged over the messages
+
+  private readonly onDragEnter = (event: DragEvent) => {
+    if (event.dataTransfer.types.includes('Files')) this.vm.change({ isFileOver: true });
+  };
+
+  private readonly onDragOver = (event: DragEvent) => event.preventDefault();
+
+  private readonly onDragLeave = () => this.vm.change({ isFileOver: false });
+
+  private readonly onDrop = (event: DragEvent) => {
+    event.preventDefault();
+    this.vm.change({ isFileOver: false });
+    const file = event.dataTransfer.files[0];
+    if (file) this.takeFile?.(file);
+  };
+
+  override render() {
+    return <Provider create={() => this.vm} render={() => this.draw()} />;
+  }
+
+  private draw() {
+    const { vm } = this;
+    const { channel, chatBg } = this.props;
+    const reminders = vm.conversation?.reminders.filter(({ done }) => !done) ?? [];
+    let className: string = ConversationClass.root;
+    if (vm.isFileOver) className += ` ${ConversationClass.dragOver}`;
+    if (vm.currentReplyMessage) className += ` ${ConversationClass.hasReply}`;
+    return (
+      <div className={className}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: takes files that are dropped */}
+        <div
+          className={chatBg ? `${ConversationClass.content} has-picture` : ConversationClass.content}
+          style={chatBg ? { backgroundImage: iconAssetCssUrl(chatBg) } : undefined}
+          onDragEnter={this.onDragEnter}
+          onDragOver={this.onDragOver}
+        >
+          <MessageList
+            ref={this.list}
+            context={this}
+            messages={vm.messages}
+            selecting={vm.editOn}
+            onScroll={this.handleScroll}
+            onSight={this.updateBrowseToMessageSeqAndReminderDoneIfNeed}
+          />
+          {!vm.isOpen && (
+            <div className="zr-conversation-state">
+              {vm.failure ? <Failed message={vm.failure} onRetry={() => vm.openFirstPage()} /> : <Loading />}
+            </div>
+          )}
+          <ConversationPositionView
+            channel={channel}
+            showScrollToBottom={vm.showScrollToBottomBtn}
+            unreadCount={vm.unreadCount}
+            reminders={reminders}
+            onScrollToBottom={() => vm.onDownArrow()}
+            onReminder={(reminder: Reminder) => vm.locateReminder(reminder)}
+          />
+          {vm.isFileOver && (
+            // biome-ignore lint/a11y/noStaticElementInteractions: takes files that are dropped
+            <div className="zr-conversation-drop" onDragLeave={this.onDragLeave} onDrop={this.onDrop}>
+              <span>{`发送给 \u00a0 ${im.channelManager.getChannelInfo(channel)?.title ?? ''}`}</span>
+            </div>
+          )}
+        </div>
+        <div className={ConversationClass.topView}>
+          {vm.currentReplyMessage && <ReplyBar message={vm.currentReplyMessage} onClose={this.endReply} />}
+        </div>
+        <MultiplePanel
+          open={vm.editOn}
+          onClose={this.endSelection}
+          onForward={this.forward}
+          onMergeForward={this.forwardMerged}
+          onDelete={this.deleteChosen}
+        />
+        <div className={ConversationClass.footer}>
+          {this.state.isWhole && (
+            <Composer
+              context={this}
+              members={vm.members.others}
+              onContext={this.takeInput}
+              onSend={this.send}
+            />
+          )}
+        </div>
+        {this.state.isWhole && <FloatingLayers context={this} />}
+        <ContextMenus
+          menus={this.messageMenus}
+          onContext={(menu) => {
+            this.messageMenu = menu;
+          }}
+        />
+        <ContextMenus
+          menus={this.avatarMenus}
+          onContext={(menu) => {
+            this.avatarMenu = menu;
+          }}
+        />
+      </div>
+    );
+  }
+}
+
+/** Of other features; they draw themselves again. */
+const FloatingLayers = memo(function FloatingLayers({ context }: { context: ConversationContext }) {
+  return (
+    <div className={ConversationClass.floatingLayers}>
+      {ZRApp.endpoints.conversationFloatingLayers(context)}
+    </div>
+  );
+});
+
+function titleOf(uid: string): string {
+  return im.channelManager.getChannelInfo(new Channel(uid, ChannelTypePerson))?.title ?? '';
+}
+
+function quoteOf({ messageID, messageSeq, fromUID, content }: Message): Reply {
+  return Object.assign(new Reply(), { messageID, messageSeq, fromUID, fromName: titleOf(fromUID), content });
+}

@@ -1,0 +1,520 @@
+import { im } from '../../../im';
+import { Channel } from '../../../im/Channel';
+import { Conversation, ConversationAction, type Reminder } from '../../../im/Conversation';
+import type { CMDContent } from '../../../im/contents/CMDContent';
+import { MessageText } from '../../../im/contents/MessageText';
+import { type Message, MessageStatus, type SendAck, Setting } from '../../../im/Message';
+import type { MessageContent } from '../../../im/MessageContent';
+import { ChannelTypePerson } from '../../../im/wire';
+import { MergeforwardContent } from '../../Messages/Contents/MergeforwardContent';
+import { EndpointID, MessageContentTypeConst, MessageReasonCode } from '../../Service/Const';
+import { failureMessage, logFailure } from '../../Service/Failure';
+import { MessageWrap } from '../../Service/Model';
+import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
+import { ProviderListener } from '../../Service/Provider';
+import { TypingManager } from '../../Service/TypingManager';
+import { ZRApp } from '../../Service/ZRApp';
+import { toast } from '../Look/toast';
+import { afterPaint } from './afterPaint';
+import { DisplayRows } from './DisplayRows';
+import { ExtrasSync } from './ExtrasSync';
+import { openingSeq } from './firstPage';
+import { GroupMembers } from './GroupMembers';
+import { MessagePages } from './MessagePages';
+import { countNewMessages } from './newMessages';
+import { SendQueue } from './SendQueue';
+
+/** Before a page is asked for again that could not be had. */
+const PAUSE_AFTER_FAILURE_MS = 2000;
+/** Rows drawn at once above the one that is shown first, and with each further step when there are more. */
+const FIRST_ROWS = 40;
+const MORE_ROWS = 100;
+
+type ShownField = 'showScrollToBottomBtn' | 'isFileOver' | 'selectMessage' | 'currentReplyMessage';
+
+/** What the view model needs of the view that shows its rows. */
+export interface MessageListHandle {
+  scrollToRow(row: MessageWrap): void;
+  scrollToEnd(animated: boolean): void;
+  redraw(row: MessageWrap): void;
+}
+
+/** The open conversation: its messages, what the user has seen of them, and what is chosen. */
+export class ConversationVM extends ProviderListener {
+  static readonly sendQueue = new SendQueue();
+
+  /** As shown, with dates and the line above what is new. */
+  messages: MessageWrap[] = [];
+  /** Why the first page could not be had. */
+  failure = '';
+  /** The line above what is new follows this message. */
+  initLocateMessageSeq = 0;
+  /** Highest sequence that the user has seen; absent while nothing is known of the chat. */
+  browseToMessageSeq?: number;
+  /** New messages below what the user has seen. */
+  unreadCount = 0;
+  showScrollToBottomBtn = false;
+  selectMessage?: Message;
+  selectUID = '';
+  currentReplyMessage?: Message;
+  editOn = false;
+  isFileOver = false;
+
+  list?: MessageListHandle;
+  /** Runs once, when the first page is in the document. */
+  onFirstMessagesLoaded?: () => void;
+  /** Runs whenever another page may be asked for. */
+  onIdle?: () => void;
+
+  readonly members: GroupMembers;
+  private readonly pages: MessagePages;
+  private readonly display = new DisplayRows();
+  private readonly revokers = new Map<string, string>();
+  private typingRow?: MessageWrap;
+  private shouldShowHistorySplit = false;
+  private orgUnreadCount = 0;
+  private needSetUnread = false;
+  private readonly extras: ExtrasSync;
+  /** From the arrival of a page until its rows are in the document. */
+  private isDrawing = false;
+  private retry?: ReturnType<typeof setTimeout>;
+  /** The rows before this one are drawn as soon as the others have been painted. */
+  private drawnFrom = 0;
+  private cancelMore = () => {};
+
+  constructor(
+    readonly channel: Channel,
+    /** The message to open the conversation at; 0 for the usual place. */
+    private readonly startSeq: number,
+  ) {
+    super();
+    this.members = new GroupMembers(channel, (renamed) => this.onRenamed(renamed));
+    this.pages = new MessagePages(channel, {
+      sendQueue: ConversationVM.sendQueue,
+      newestSeq: () => this.conversation?.newestSeq ?? 0,
+      prepare: (row) => this.prepare(row),
+    });
+    this.extras = new ExtrasSync(
+      channel,
+      () => this.pages.rows,
+      (row) => this.redrawAround(row),
+    );
+  }
+
+  get conversation(): Conversation | undefined {
+    return im.conversationManager.findConversation(this.channel);
+  }
+
+  get loading(): boolean {
+    return this.pages.isLoading || this.isDrawing;
+  }
+
+  /** Newer messages exist than those that are loaded. */
+  get pullupHasMore(): boolean {
+    return this.pages.hasNewer;
+  }
+
+  /** Its first page is there. */
+  get isOpen(): boolean {
+    return this.pages.isOpen;
+  }
+
+  get pulldownFinished(): boolean {
+    return !this.pages.hasOlder;
+  }
+
+  // Coming and going
+
+  override didMount(): void {
+    im.conversationManager.addConversationListener(this.onConversation);
+    im.chatManager.addMessageListener(this.onMessage);
+    im.chatManager.addCMDListener(this.onCommand);
+    im.chatManager.addMessageStatusListener(this.onAck);
+    ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, this.clear);
+    TypingManager.shared.addTypingListener(this.onTyping);
+    this.members.start();
+    this.enter();
+    this.openFirstPage();
+  }
+
+  override didUnMount(): void {
+    im.conversationManager.removeConversationListener(this.onConversation);
+    im.chatManager.removeMessageListener(this.onMessage);
+    im.chatManager.removeCMDListener(this.onCommand);
+    im.chatManager.removeMessageStatusListener(this.onAck);
+    // Nobody shows the messages now, but failed ones must not come back when the chat is opened again.
+    ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, (channel: Channel) =>
+      ConversationVM.sendQueue.clear(channel),
+    );
+    TypingManager.shared.removeTypingListener(this.onTyping);
+    this.members.stop();
+    clearTimeout(this.retry);
+    this.cancelMore();
+  }
+
+  /** From here on this view counts what is new. */
+  enter(): void {
+    const { conversation } = this;
+    this.orgUnreadCount = conversation?.unread ?? 0;
+    this.unreadCount = this.orgUnreadCount;
+    this.shouldShowHistorySplit = this.unreadCount > 0;
+    if (conversation?.newestSeq) this.seen(conversation.newestSeq - this.unreadCount);
+    im.conversationManager.openConversation = conversation ?? new Conversation(this.channel);
+  }
+
+  /** Reports what was seen. The requests survive the page. */
+  leave(): void {
+    const { openConversation } = im.conversationManager;
+    if (openConversation?.channel.isEqual(this.channel)) im.conversationManager.openConversation = undefined;
+    if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount) {
+      ZRApp.conversationProvider.markConversationUnread(this.channel, this.unreadCount);
+    }
+    const done = this.conversation?.reminders.filter((reminder) => reminder.done) ?? [];
+    if (done.length > 0) im.reminderManager.done(done.map(({ reminderID }) => reminderID));
+  }
+
+  // Pages
+
+  async openFirstPage(): Promise<void> {
+    this.failure = '';
+    try {
+      await this.requestMessagesOfFirstPage(this.startSeq || undefined, () => this.onFirstMessagesLoaded?.());
+    } catch (failure) {
+      this.failure = failureMessage(failure);
+      this.notifyListener();
+    }
+  }
+
+  /** Loads and shows the page of a message, the newest page for 0, or where the user left off. */
+  requestMessagesOfFirstPage(seq?: number, done?: () => void): Promise<void> {
+    this.initLocateMessageSeq = seq ?? (this.orgUnreadCount > 0 ? (this.browseToMessageSeq ?? 0) : 0);
+    return this.syncMessages(seq ?? this.openingSeq(), done);
+  }
+
+  async syncMessages(seq: number, done?: () => void): Promise<void> {
+    const request = this.pages.open(seq);
+    this.notifyListener();
+    if (!(await request)) return;
+    this.extras.startFrom(this.pages.rows);
+    const { rows } = this.pages;
+    const target = seq > 0 ? rows.find((row) => row.messageSeq >= seq) : undefined;
+    this.drawnFrom = Math.max(0, (target ? rows.indexOf(target) : rows.length) - FIRST_ROWS);
+    this.showPage(() => {
+      if (target) this.list?.scrollToRow(target);
+      else this.list?.scrollToEnd(false);
+      done?.();
+    });
+  }
+
+  pulldownMessages(): Promise<void> {
+    return this.extend(() => this.pages.older());
+  }
+
+  pullupMessages(): Promise<void> {
+    return this.extend(() => this.pages.newer());
+  }
+
+  /** Back to the newest message. */
+  async onDownArrow(): Promise<void> {
+    if (this.pages.hasNewer) await this.requestMessagesOfFirstPage(0);
+    else this.list?.scrollToEnd(true);
+  }
+
+  // Rows
+
+  findMessageWithMessageSeq(seq: number): MessageWrap | undefined {
+    return this.pages.rows.findLast((row) => row.messageSeq === seq);
+  }
+
+  findMessageWithClientMsgNo(clientMsgNo: string): MessageWrap | undefined {
+    return this.pages.rows.findLast((row) => row.clientMsgNo === clientMsgNo);
+  }
+
+  /** Sequence of the last message that is loaded. */
+  lastLoadedSeq(): number {
+    return this.pages.rows.findLast((row) => row.messageSeq > 0)?.messageSeq ?? 0;
+  }
+
+  /** Lets a row flash. */
+  remindOf(seq: number): void {
+    const row = this.findMessageWithMessageSeq(seq);
+    if (!row) return;
+    row.locateRemind = true;
+    this.list?.redraw(row);
+  }
+
+  /** Shows a quoted message: at once when it is loaded, else with its page. */
+  async locateMessage(seq: number): Promise<void> {
+    const row = this.findMessageWithMessageSeq(seq);
+    if (row) this.list?.scrollToRow(row);
+    else await this.requestMessagesOfFirstPage(seq);
+    this.remindOf(seq);
+  }
+
+  async locateReminder(reminder: Reminder): Promise<void> {
+    await this.syncMessages(reminder.messageSeq);
+    if (this.findMessageWithMessageSeq(reminder.messageSeq)) this.remindOf(reminder.messageSeq);
+    // Its message is gone, so it could never be seen.
+    else this.markRemindersDone((one) => one === reminder);
+  }
+
+  // What the user has seen
+
+  /** These rows are in sight. */
+  markSeen(rows: MessageWrap[]): void {
+    for (const row of rows) this.seen(row.messageSeq);
+    this.refreshNewMsgCount();
+    const seqs = new Set(rows.map(({ messageSeq }) => messageSeq));
+    this.markRemindersDone(({ messageSeq }) => seqs.has(messageSeq));
+  }
+
+  private markRemindersDone(isSeen: (reminder: Reminder) => boolean): void {
+    const { conversation } = this;
+    const done = conversation?.reminders.filter((reminder) => !reminder.done && isSeen(reminder));
+    if (!conversation || !done?.length) return;
+    for (const reminder of done) reminder.done = true;
+    // A new list, so that views which compare lists see the change.
+    conversation.reminders = [...conversation.reminders];
+    im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  }
+
+  private seen(seq: number): void {
+    this.browseToMessageSeq = Math.max(this.browseToMessageSeq ?? 0, seq);
+  }
+
+  private refreshNewMsgCount(): void {
+    const { conversation } = this;
+    const count = countNewMessages(conversation?.newestSeq ?? 0, this.browseToMessageSeq);
+    if (count === this.unreadCount) return;
+    this.unreadCount = count;
+    if (!conversation) return;
+    conversation.unread = count;
+    im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  }
+
+  // Sending, deleting, choosing
+
+  /** The row appears at once. The record tells how the sending ends. */
+  sendMessage(content: MessageContent, channel: Channel): Message {
+    const setting = new Setting();
+    setting.receiptEnabled = im.channelManager.getChannelInfo(channel)?.orgData.receipt === 1;
+    const message = im.chatManager.send(content, channel, setting);
+    ConversationVM.sendQueue.add(message);
+    return message;
+  }
+
+  /** The row moves to the end; the service still takes the message as the same one. */
+  resendMessage(message: Message): void {
+    this.deleteMessagesFromLocal([message]);
+    im.chatManager.resend(message);
+    ConversationVM.sendQueue.add(message);
+  }
+
+  /** Sends what is chosen as one bundle. */
+  sendMergeforward(channels: Channel[]): void {
+    const messages = this.getCheckedMessages().map(({ message }) => message);
+    const users = messages.map(({ fromUID }) => {
+      const info = im.channelManager.getChannelInfo(new Channel(fromUID, ChannelTypePerson));
+      return { uid: fromUID, name: info?.title ?? '' };
+    });
+    for (const channel of channels) {
+      this.sendMessage(new MergeforwardContent(this.channel.channelType, users, messages), channel);
+    }
+  }
+
+  revokeMessage(message: Message): Promise<unknown> {
+    return ZRApp.conversationProvider.revokeMessage(message);
+  }
+
+  deleteMessages(messages: Message[]): void {
+    const stored = messages.filter(({ messageID }) => messageID);
+    ZRApp.conversationProvider
+      .deleteMessages(stored)
+      .catch((failure) => toast.error(failureMessage(failure)));
+    this.deleteMessagesFromLocal(messages);
+  }
+
+  deleteMessagesFromLocal(messages: Message[]): void {
+    if (messages.length === 0) return;
+    const gone = new Set(messages.map(({ clientMsgNo }) => clientMsgNo));
+    ConversationVM.sendQueue.remove(this.channel, gone);
+    this.pages.remove((row) => gone.has(row.clientMsgNo));
+    const last = this.pages.rows.at(-1)?.message;
+    for (const message of messages) ZRApp.shared.notifyMessageDeleteListener(message, last);
+    this.refreshMessages(() => this.onIdle?.());
+  }
+
+  setEditOn(editOn: boolean): void {
+    if (!editOn) for (const row of this.getCheckedMessages()) row.checked = false;
+    this.editOn = editOn;
+    if (editOn && this.selectMessage) this.checkedMessage(this.selectMessage, true);
+    this.notifyListener();
+  }
+
+  checkedMessage({ clientMsgNo }: Message, checked: boolean): void {
+    const row = this.findMessageWithClientMsgNo(clientMsgNo);
+    if (!row) return;
+    row.checked = checked;
+    this.list?.redraw(row);
+  }
+
+  getCheckedMessages(): MessageWrap[] {
+    return this.pages.rows.filter((row) => row.checked);
+  }
+
+  /** For the plain fields that the view shows. */
+  change(fields: Partial<Pick<ConversationVM, ShownField>>): void {
+    Object.assign(this, fields);
+    this.notifyListener();
+  }
+
+  // What happens meanwhile
+
+  private readonly onMessage = (message: Message) => {
+    const { channel, header, contentType } = message;
+    if (!channel.isEqual(this.channel) || header.noPersist) return;
+    if (contentType === MessageContentTypeConst.rtcData) return;
+    const row = new MessageWrap(message);
+    if (header.reddot && !row.send) this.needSetUnread = true;
+    this.appendMessage(row);
+  };
+
+  private appendMessage(row: MessageWrap): void {
+    const isJustWritten = row.status === MessageStatus.Wait;
+    const follows = isJustWritten || !this.showScrollToBottomBtn;
+    const isShown = this.pages.add(row);
+    // Seen as soon as it is drawn: a badge would only flash.
+    if (row.send || (isShown && follows && !document.hidden)) this.seen(row.messageSeq);
+    this.refreshNewMsgCount();
+    if (isShown) this.refreshMessages(() => follows && this.list?.scrollToEnd(true));
+    else if (isJustWritten && this.pullupHasMore) this.onDownArrow().catch(logPageFailure);
+  }
+
+  /** The record has its outcome already. */
+  private readonly onAck = ({ message, reasonCode }: SendAck) => {
+    if (!message.channel.isEqual(this.channel)) return;
+    const row = this.findMessageWithClientMsgNo(message.clientMsgNo);
+    if (row) row.reasonCode = reasonCode;
+    if (reasonCode === MessageReasonCode.reasonSuccess) {
+      this.seen(message.messageSeq);
+      this.refreshNewMsgCount();
+      // A page that was asked for just before lacks the message.
+      if (row ? this.pages.settle(row) : this.pages.add(new MessageWrap(message))) this.refreshMessages();
+    }
+    if (row) this.list?.redraw(row);
+  };
+
+  private readonly onCommand = (message: Message) => {
+    const { cmd, param } = message.content as CMDContent;
+    if (cmd === 'messageRevoke') {
+      const id = String(param.message_id);
+      // A page on its way may still hold it as it was.
+      this.revokers.set(id, message.fromUID);
+      const row = this.pages.rows.find(({ messageID }) => messageID === id);
+      if (row) this.redrawAround(row);
+    } else if (cmd === 'syncMessageExtra' && message.channel.isEqual(this.channel)) {
+      this.extras.run();
+    }
+  };
+
+  private readonly onTyping = (channel: Channel, typing: boolean) => {
+    if (!channel.isEqual(this.channel)) return;
+    const message = typing && !this.showScrollToBottomBtn && this.typingMessage();
+    if (!message && !this.typingRow) return;
+    this.typingRow = message ? new MessageWrap(message) : undefined;
+    this.refreshMessages(() => message && this.list?.scrollToEnd(false));
+  };
+
+  private readonly onConversation = (conversation: Conversation) => {
+    if (!conversation.channel.isEqual(this.channel)) return;
+    if (conversation.unread !== this.unreadCount) {
+      // Read on another device.
+      this.unreadCount = conversation.unread;
+      this.seen(conversation.newestSeq - conversation.unread);
+    }
+    this.notifyListener();
+    // A message of this very moment reaches the message listeners next.
+    queueMicrotask(() => {
+      if (this.pages.missesNewest()) this.onIdle?.();
+    });
+  };
+
+  private readonly onRenamed = (uids: Set<string>) => {
+    for (const row of this.pages.rows) if (uids.has(row.fromUID)) this.list?.redraw(row);
+    this.notifyListener();
+  };
+
+  private readonly clear = (channel: Channel) => {
+    ConversationVM.sendQueue.clear(channel);
+    if (!channel.isEqual(this.channel)) return;
+    this.pages.clear();
+    this.seen(this.conversation?.newestSeq ?? 0);
+    this.refreshNewMsgCount();
+    this.refreshMessages();
+  };
+
+  // Drawing
+
+  private async extend(load: () => Promise<boolean>): Promise<void> {
+    try {
+      if (await load()) this.showPage();
+    } catch (failure) {
+      logPageFailure(failure);
+      this.isDrawing = true;
+      this.retry = setTimeout(() => this.pageShown(), PAUSE_AFTER_FAILURE_MS);
+    }
+  }
+
+  private showPage(drawn?: () => void): void {
+    this.isDrawing = true;
+    this.refreshMessages(() => {
+      drawn?.();
+      this.pageShown();
+    });
+  }
+
+  private pageShown(): void {
+    this.isDrawing = this.drawnFrom > 0;
+    if (this.isDrawing) {
+      this.cancelMore = afterPaint(() => {
+        this.drawnFrom = Math.max(0, this.drawnFrom - MORE_ROWS);
+        this.showPage();
+      });
+    } else this.onIdle?.();
+  }
+
+  private refreshMessages(drawn?: () => void): void {
+    const rows = this.pages.rows.slice(this.drawnFrom);
+    const shown = this.typingRow && !this.pullupHasMore ? [...rows, this.typingRow] : rows;
+    this.messages = this.display.build(shown, this.shouldShowHistorySplit ? this.initLocateMessageSeq : 0);
+    this.notifyListener(drawn);
+  }
+
+  /** A row's form depends on its neighbours'. */
+  private redrawAround(row: MessageWrap): void {
+    this.prepare(row);
+    for (const one of [row.preMessage, row, row.nextMessage]) if (one) this.list?.redraw(one);
+  }
+
+  private prepare(row: MessageWrap): void {
+    const revoker = this.revokers.get(row.messageID);
+    if (revoker !== undefined) Object.assign(row, { revoke: true, revoker });
+    if (row.content instanceof MessageText) {
+      row.content.text = ProhibitwordsService.shared.filter(row.content.text);
+    }
+  }
+
+  private openingSeq(): number {
+    return openingSeq({
+      unread: this.orgUnreadCount,
+      browseTo: this.browseToMessageSeq ?? 0,
+      keepMessageSeq: im.conversationManager.getExtra(this.channel)?.keepMessageSeq ?? 0,
+    });
+  }
+
+  private typingMessage(): Message | undefined {
+    return TypingManager.shared.getFakeTypingMessage(this.channel);
+  }
+}
+
+const logPageFailure = (failure: unknown) => logFailure('消息加载失败', failure);

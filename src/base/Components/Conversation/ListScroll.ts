@@ -1,0 +1,110 @@
+import { rowsInSight } from './visibleRows';
+
+const ANIMATION_MS = 200;
+/** The first step is taken at once, as if this much time had passed, so that the next frame shows the new row. */
+const HEAD_START_MS = 40;
+const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+const intents = ['wheel', 'touchstart', 'mousedown', 'keydown'] as const;
+
+/** Where the rows in sight stand, from the top of the window. */
+export type Places = { row: Element; top: number }[];
+
+/** What lies above and below the part of the list that shows, in px. */
+export interface Beyond {
+  above: number;
+  below: number;
+  lastRowHeight: number;
+}
+
+/** Moves the message list, and holds it where the reader is while its rows change. */
+export class ListScroll {
+  private isAtEnd = true;
+  private frame = 0;
+  private lastRowHeight = 0;
+  private readonly sizes = new ResizeObserver(() => {
+    this.lastRowHeight = this.rows.lastElementChild?.getBoundingClientRect().height ?? 0;
+    if (this.isAtEnd && !this.frame) this.toEnd(false);
+  });
+
+  /** `rows` is the element in the list that holds the rows and nothing else. */
+  constructor(
+    private readonly list: HTMLElement,
+    private readonly rows: Element,
+  ) {
+    this.sizes.observe(list);
+    this.sizes.observe(rows);
+    for (const intent of intents) list.addEventListener(intent, this.stop, { passive: true });
+  }
+
+  dispose(): void {
+    this.stop();
+    this.sizes.disconnect();
+    for (const intent of intents) this.list.removeEventListener(intent, this.stop);
+  }
+
+  /** How far the list goes on. To be called on each scroll event. */
+  scrolled(): Beyond {
+    const { scrollTop, scrollHeight, clientHeight } = this.list;
+    // On its way to the end it counts as there, or a quick run of messages would leave it behind.
+    const below = this.frame ? 0 : scrollHeight - clientHeight - scrollTop;
+    this.isAtEnd = below < 2;
+    return { above: scrollTop, below, lastRowHeight: this.lastRowHeight };
+  }
+
+  /** Indexes of the rows in sight. */
+  inSight(): { first: number; end: number } {
+    const { children } = this.rows;
+    const edges = (index: number) => children[index]!.getBoundingClientRect();
+    return rowsInSight(children.length, edges, this.list.getBoundingClientRect());
+  }
+
+  toEnd(animated: boolean): void {
+    this.stop();
+    this.isAtEnd = true;
+    const { list } = this;
+    if (!animated || document.hidden || reducedMotion.matches) {
+      list.scrollTop = list.scrollHeight;
+      return;
+    }
+    const from = list.scrollTop;
+    const start = performance.now() - HEAD_START_MS;
+    const step = (now: number) => {
+      const part = Math.min(Math.max(now - start, 0) / ANIMATION_MS, 1);
+      // Rows may still come or grow, so the end is read anew.
+      const to = list.scrollHeight - list.clientHeight;
+      list.scrollTop = from + (to - from) * (1 - (1 - part) ** 3);
+      this.frame = part < 1 ? requestAnimationFrame(step) : 0;
+    };
+    step(performance.now());
+  }
+
+  /** Puts the row's upper edge at that of the list. */
+  toRow(row: Element): void {
+    this.stop();
+    this.list.scrollTop += row.getBoundingClientRect().top - this.list.getBoundingClientRect().top;
+    this.scrolled();
+  }
+
+  /** To be taken right before rows come or go. None at the end, which the list keeps to by itself. */
+  places(): Places {
+    if (this.isAtEnd) return [];
+    const { first, end } = this.inSight();
+    return Array.from({ length: end - first }, (_, index) => {
+      const row = this.rows.children[first + index]!;
+      return { row, top: row.getBoundingClientRect().top };
+    });
+  }
+
+  /** Puts the first of these rows that is still there back where it stood. */
+  hold(places: Places): void {
+    const place = places.find(({ row }) => row.isConnected);
+    if (!place) return;
+    const moved = place.row.getBoundingClientRect().top - place.top;
+    if (Math.abs(moved) >= 0.5) this.list.scrollTop += moved;
+  }
+
+  private readonly stop = () => {
+    cancelAnimationFrame(this.frame);
+    this.frame = 0;
+  };
+}

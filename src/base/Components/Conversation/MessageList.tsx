@@ -1,0 +1,117 @@
+import { createRef, PureComponent } from 'react';
+import { ConversationClass, ElementID } from '../../Messages/styleNames';
+import type { ConversationContext } from '../../Service/ConversationContext';
+import type { MessageWrap } from '../../Service/Model';
+import type { MessageListHandle } from './ConversationVM';
+import { type Beyond, ListScroll, type Places } from './ListScroll';
+import { elementIDOf, MessageRow, type RowHost } from './MessageRow';
+import './messageList.css';
+
+interface MessageListProps {
+  context: ConversationContext;
+  messages: MessageWrap[];
+  selecting: boolean;
+  onScroll(beyond: Beyond): void;
+  /** Other rows are in sight than before. */
+  onSight(): void;
+}
+
+/** The scrolling rows. All that are loaded stay in the document, since features find and measure them there. */
+export class MessageList extends PureComponent<MessageListProps> implements MessageListHandle, RowHost {
+  readonly conversation = this.props.context;
+  private readonly list = createRef<HTMLDivElement>();
+  private readonly rows = createRef<HTMLDivElement>();
+  private readonly views = new Map<string, MessageRow>();
+  private scroll!: ListScroll;
+  private sight?: IntersectionObserver;
+
+  override componentDidMount() {
+    this.scroll = new ListScroll(this.list.current!, this.rows.current!);
+    this.sight = new IntersectionObserver((entries) => this.rowsMoved(entries), { root: this.list.current });
+    for (const row of this.rows.current!.children) this.sight.observe(row);
+  }
+
+  override getSnapshotBeforeUpdate(): Places {
+    return this.scroll.places();
+  }
+
+  override componentDidUpdate(_props: MessageListProps, _state: object, places: Places) {
+    this.scroll.hold(places);
+  }
+
+  override componentWillUnmount() {
+    this.scroll.dispose();
+    this.sight?.disconnect();
+  }
+
+  scrollToRow(row: MessageWrap): void {
+    const element = document.getElementById(elementIDOf(row));
+    if (element) this.scroll.toRow(element);
+  }
+
+  scrollToEnd(animated: boolean): void {
+    this.scroll.toEnd(animated);
+  }
+
+  redraw(row: MessageWrap): void {
+    this.views.get(elementIDOf(row))?.forceUpdate();
+  }
+
+  rowMounted(row: MessageRow): void {
+    this.views.set(row.id, row);
+    this.sight?.observe(row.element.current!);
+  }
+
+  rowUnmounted(row: MessageRow): void {
+    this.views.delete(row.id);
+    this.sight?.unobserve(row.element.current!);
+  }
+
+  /** The rows in sight, the topmost first. */
+  inSight(): MessageWrap[] {
+    const { first, end } = this.scroll.inSight();
+    return this.props.messages.slice(first, end);
+  }
+
+  /** Those and all below them. */
+  fromSight(): MessageWrap[] {
+    return this.props.messages.slice(this.scroll.inSight().first);
+  }
+
+  beyond(): Beyond {
+    return this.scroll.scrolled();
+  }
+
+  private rowsMoved(entries: IntersectionObserverEntry[]): void {
+    // Once laid out, a row keeps its height, so it needn't be laid out and painted while it is out of sight.
+    for (const { target, isIntersecting } of entries) {
+      if (!isIntersecting) (target as HTMLElement).style.contentVisibility = 'auto';
+    }
+    this.props.onSight();
+  }
+
+  override render() {
+    const { messages, selecting } = this.props;
+    return (
+      <div
+        ref={this.list}
+        id={ElementID.messages}
+        className={ConversationClass.messages}
+        onScroll={() => this.props.onScroll(this.beyond())}
+      >
+        <div ref={this.rows}>
+          {messages.map((message) => (
+            <MessageRow
+              key={elementIDOf(message)}
+              host={this}
+              message={message}
+              previous={message.preMessage}
+              next={message.nextMessage}
+              selecting={selecting}
+            />
+          ))}
+        </div>
+      </div>
+    );
+  }
+}

@@ -1,0 +1,165 @@
+import type { Channel } from '../../../im/Channel';
+import type { Message } from '../../../im/Message';
+import { PullMode } from '../../../im/wire';
+import { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
+import { MessageWrap } from '../../Service/Model';
+import { ZRApp } from '../../Service/ZRApp';
+import { hasNewer, type PageRequest, pageAround, pageFor } from './firstPage';
+import { mergeRows, orderOf } from './rowOrder';
+import type { SendQueue } from './SendQueue';
+
+interface Sources {
+  sendQueue: SendQueue;
+  /** Highest sequence known of the channel; 0 for none. */
+  newestSeq(): number;
+  /** Sees every row before it is taken in. */
+  prepare(row: MessageWrap): void;
+}
+
+/**
+ * The loaded messages of a chat: one stretch without gaps, which grows at both ends. What hasn't reached the
+ * service belongs to it only while it holds the newest message.
+ */
+export class MessagePages {
+  rows: MessageWrap[] = [];
+  /** The first page is there. */
+  isOpen = false;
+  isLoading = false;
+  hasNewer = false;
+  hasOlder = false;
+  private loadedFrom = 0;
+  private loadedTo = 0;
+  /** Number of the latest request: it makes those before it void. */
+  private latest = 0;
+  /** The newest sequence when that request was sent: an answer that reaches the end covers it. */
+  private knownThen = 0;
+  /** What came since then: the answer may lack it. */
+  private arrived: MessageWrap[] = [];
+
+  constructor(
+    private readonly channel: Channel,
+    private readonly sources: Sources,
+  ) {}
+
+  /** Replaces all rows by those around this message, or by the newest ones for 0. False when overtaken. */
+  async open(seq: number): Promise<boolean> {
+    const limit = ZRApp.config.pageSizeOfMessage;
+    let wanted = pageFor(seq, this.sources.newestSeq(), limit);
+    let page = await this.request(wanted);
+    if (page && !wanted.pullMode && page.length >= limit && seq > 0 && seq < page[0]!.messageSeq) {
+      wanted = pageAround(seq);
+      page = await this.request(wanted);
+    }
+    if (!page) return false;
+    this.isOpen = true;
+    this.hasOlder = startsLater(page);
+    this.hasNewer = hasNewer(page, wanted, this.sources.newestSeq(), limit);
+    this.loadedFrom = page[0]?.messageSeq ?? 0;
+    this.loadedTo = 0;
+    this.take(page, []);
+    return true;
+  }
+
+  async older(): Promise<boolean> {
+    const page = await this.request({ startMessageSeq: this.loadedFrom - 1, pullMode: PullMode.down });
+    if (!page) return false;
+    this.hasOlder = startsLater(page);
+    this.loadedFrom = page[0]?.messageSeq ?? this.loadedFrom;
+    this.take(page, this.rows);
+    return true;
+  }
+
+  async newer(): Promise<boolean> {
+    const wanted = { startMessageSeq: this.loadedTo, pullMode: PullMode.up };
+    const page = await this.request(wanted);
+    if (!page) return false;
+    this.hasNewer = hasNewer(page, wanted, this.sources.newestSeq(), ZRApp.config.pageSizeOfMessage);
+    this.take(page, this.rows);
+    return true;
+  }
+
+  /** A message has come, or is on its way out. False when it isn't shown, since newer pages are missing. */
+  add(row: MessageWrap): boolean {
+    this.sources.prepare(row);
+    if (this.isLoading) this.arrived.push(row);
+    if (!this.isOpen || this.hasNewer) return false;
+    this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
+    this.rows = mergeRows(this.rows, [row]);
+    return true;
+  }
+
+  /** An own message has got its sequence. True when its row has moved. */
+  settle(row: MessageWrap): boolean {
+    if (this.isLoading) this.arrived.push(row);
+    this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
+    row.order = orderOf(row);
+    const index = this.rows.indexOf(row);
+    const [before, after] = [this.rows[index - 1], this.rows[index + 1]];
+    if ((before?.order ?? 0) < row.order && (after?.order ?? Number.POSITIVE_INFINITY) > row.order)
+      return false;
+    this.rows = mergeRows(this.rows);
+    return true;
+  }
+
+  remove(isGone: (row: MessageWrap) => boolean): void {
+    this.rows = this.rows.filter((row) => !isGone(row));
+  }
+
+  /** All messages up to now were cleared; an answer on its way still holds them. */
+  clear(): void {
+    this.latest += 1;
+    this.isLoading = false;
+    this.isOpen = true;
+    this.hasOlder = false;
+    this.hasNewer = false;
+    this.loadedTo = this.sources.newestSeq();
+    this.rows = [];
+  }
+
+  /** True when the service has told of a newer message than has ever come here: events were lost for good. */
+  missesNewest(): boolean {
+    if (!this.isOpen || this.isLoading || this.hasNewer) return false;
+    this.hasNewer = this.sources.newestSeq() > this.loadedTo;
+    return this.hasNewer;
+  }
+
+  private take(page: Message[], known: MessageWrap[]): void {
+    const held = new Set(page.map(({ clientMsgNo }) => clientMsgNo));
+    this.sources.sendQueue.remove(this.channel, held);
+    const rows = page.filter(({ isDeleted }) => !isDeleted).map((message) => new MessageWrap(message));
+    for (const row of rows) this.sources.prepare(row);
+    this.loadedTo = Math.max(this.loadedTo, page.at(-1)?.messageSeq ?? 0);
+    if (this.hasNewer) {
+      this.rows = mergeRows(known, rows);
+      return;
+    }
+    const arrived = this.arrived.filter(({ clientMsgNo }) => !held.has(clientMsgNo));
+    this.rows = mergeRows(known, rows, arrived, this.sources.sendQueue.rows(this.channel));
+    this.loadedTo = Math.max(this.loadedTo, this.knownThen, ...arrived.map(({ messageSeq }) => messageSeq));
+  }
+
+  /** Nothing when a later request has made this one void. */
+  private async request(wanted: PageRequest): Promise<Message[] | undefined> {
+    this.latest += 1;
+    const { latest } = this;
+    this.isLoading = true;
+    this.knownThen = this.sources.newestSeq();
+    this.arrived = [];
+    const options = Object.assign(new SyncMessageOptions(), wanted, {
+      limit: ZRApp.config.pageSizeOfMessage,
+    });
+    try {
+      const page = await ZRApp.conversationProvider.syncMessages(this.channel, options);
+      return latest === this.latest ? page : undefined;
+    } catch (failure) {
+      if (latest === this.latest) throw failure;
+      return undefined;
+    } finally {
+      if (latest === this.latest) this.isLoading = false;
+    }
+  }
+}
+
+function startsLater(page: Message[]): boolean {
+  return page.length > 0 && page[0]!.messageSeq > 1;
+}

@@ -1,0 +1,24 @@
+import { OrderFactor } from '../../Service/Const';
+import type { MessageWrap } from '../../Service/Model';
+
+/**
+ * Sorts rows: those that the service has numbered, then what is on its way or was refused, then who is typing.
+ * Client sequences start at the current time in microseconds, far above any number of the service.
+ */
+export function orderOf({ messageSeq, clientSeq }: Pick<MessageWrap, 'messageSeq' | 'clientSeq'>): number {
+  if (messageSeq > 0) return messageSeq * OrderFactor;
+  return clientSeq || Number.MAX_SAFE_INTEGER;
+}
+
+/** All lists as one, in order and without repeats. Earlier lists win, but never over the service's copy. */
+export function mergeRows(...lists: MessageWrap[][]): MessageWrap[] {
+  const rows = new Map<string, MessageWrap>();
+  for (const row of lists.flat()) {
+    const key = row.clientMsgNo || row.messageID;
+    const known = rows.get(key);
+    if (known && (known.messageSeq > 0 || row.messageSeq === 0)) continue;
+    rows.set(key, row);
+    row.order = orderOf(row);
+  }
+  return [...rows.values()].sort((one, other) => one.order - other.order);
+}
