@@ -29,6 +29,8 @@ export interface ConversationContext {
    * acknowledgement, and rejects with the reason when the service refused.
    */
   sendMessage(content: MessageContent, channel?: Channel): Promise<Message>;
+  /** Sends to the open channel and gives the record at once, for who must know when its file has arrived. */
+  startSending(content: MessageContent): Message;
   /** Takes the message out of the list and sends its content again. */
   resendMessage(message: Message): Promise<Message>;
   /** Lets the user pick conversations and sends the content to each. */

@@ -16,8 +16,9 @@ import { iconAssetCssUrl } from '../../Utils/iconAssetCssUrl';
 import { ContextMenus, type ContextMenusContext, type ContextMenusData } from '../ContextMenus/ContextMenus';
 import { Failed, Loading } from '../Look/States';
 import { toast } from '../Look/toast';
+import { MessageInput } from '../MessageInput/MessageInput';
+import { ChatToolbar } from '../Toolbars/ChatToolbar';
 import { afterPaint } from './afterPaint';
-import { Composer } from './Composer';
 import { ConversationPositionView } from './ConversationPositionView';
 import { ConversationVM } from './ConversationVM';
 import { forwardContent } from './forwardContent';
@@ -190,6 +191,10 @@ export class Conversation
     return message;
   }
 
+  startSending(content: MessageContent): Message {
+    return this.vm.sendMessage(content, this.props.channel);
+  }
+
   async resendMessage(message: Message): Promise<Message> {
     this.vm.resendMessage(message);
     await message.acknowledged;
@@ -258,9 +263,11 @@ export class Conversation
 
   // The composer and the chosen messages
 
-  private readonly send = (text: string, mention?: Mention) => {
+  private readonly toolbar = <ChatToolbar context={this} />;
+
+  private readonly send = (text: string, mention: Mention) => {
     const content = new MessageText(text);
-    content.mention = mention;
+    if (mention.all || mention.uids.length > 0) content.mention = mention;
     const replied = this.vm.currentReplyMessage;
     if (replied) {
       content.reply = quoteOf(replied);
@@ -386,9 +393,9 @@ export class Conversation
         />
         <div className={ConversationClass.footer}>
           {this.state.isWhole && (
-            <Composer
-              context={this}
+            <MessageInput
               members={vm.members.others}
+              toolbar={this.toolbar}
               onContext={this.takeInput}
               onSend={this.send}
             />
