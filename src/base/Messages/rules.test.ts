@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import type { LocationContent } from './Contents/LocationContent';
 import { clockText, dateRowText, formatSecond, lengthText } from './clockTexts';
+import { mapAddress } from './mapAddress';
 import { boxSize, fitSize } from './mediaSize';
 import { runSpacing } from './runSpacing';
 import { senderColour } from './senderColour';
@@ -101,6 +103,13 @@ describe('times', () => {
     ]);
     expect([65, 6.9].map(lengthText)).toEqual(['01:05', '00:06']);
   });
+});
+
+it('encodes a place for the map page, whatever its name holds', () => {
+  const place = { lng: 113.25, lat: 23.1, title: 'A&B 店\ud800', address: '1=2' } as LocationContent;
+  expect(mapAddress('https://map.example.com', place)).toBe(
+    'https://map.example.com/tools/showmap/?1_800_460_113.25_23.1&=A%26B%20%E5%BA%97%EF%BF%BD&=1%3D2&=&=&=',
+  );
 });
 
 it("gives a name one of the senders' colours, always the same", () => {

@@ -17,6 +17,7 @@ const DECODE_LIMIT_MS = 15_000;
 /** The one voice of the page that plays or is about to. */
 let current: VoicePlayback | undefined;
 
+/** One playing of one voice; the next one is a new object. */
 export class VoicePlayback {
   private player?: Player;
   private timer?: ReturnType<typeof setInterval>;
@@ -61,6 +62,8 @@ export class VoicePlayback {
       this.stop();
     });
     player.play();
+    // An empty recording has ended already.
+    if (current !== this) return;
     this.events.onPlay();
     this.timer = setInterval(
       () => this.events.onProgress(player.getCurrentPosition(), player.getDuration()),

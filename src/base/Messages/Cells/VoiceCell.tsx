@@ -8,7 +8,7 @@ import { formatSecond } from '../clockTexts';
 import { MessageBase } from '../MessageBase';
 import { MessageCell } from '../MessageCell';
 import { MessageTail } from '../MessageTail';
-import { VoicePlayback } from '../voicePlayback';
+import { type VoiceEvents, VoicePlayback } from '../voicePlayback';
 import { WaveCanvas } from '../WaveCanvas';
 import { decodeWaveform } from '../waveform';
 import './voiceCell.css';
@@ -31,14 +31,15 @@ export class VoiceCell extends MessageCell<{ status: Status }> {
   private readonly waveform: Uint8Array;
   private readonly light = createRef<HTMLDivElement>();
   private readonly time = createRef<HTMLSpanElement>();
-  private readonly playback = new VoicePlayback({
+  private readonly events: VoiceEvents = {
     onPlay: () => this.setState({ status: 'playing' }),
     onProgress: (position, duration) => this.showProgress(position / duration, duration - position),
     onEnd: (duration) => {
       this.setState({ status: 'stopped' });
       this.showProgress(0, duration || this.content.timeTrad);
     },
-  });
+  };
+  private playback?: VoicePlayback;
   private download?: AbortController;
 
   constructor(props: MessageCellProps) {
@@ -49,11 +50,11 @@ export class VoiceCell extends MessageCell<{ status: Status }> {
 
   override componentWillUnmount() {
     this.download?.abort();
-    this.playback.stop();
+    this.playback?.stop();
   }
 
   playOrStop = async () => {
-    if (this.playback.isPlaying) {
+    if (this.playback?.isPlaying) {
       this.playback.stop();
       return;
     }
@@ -61,6 +62,7 @@ export class VoiceCell extends MessageCell<{ status: Status }> {
     this.download?.abort();
     const download = new AbortController();
     this.download = download;
+    this.playback = new VoicePlayback(this.events);
     try {
       const started = this.playback.start(message.voiceBuff ?? this.fetchVoice(download.signal));
       if (!message.voiceBuff) this.setState({ status: 'downloading' });
