@@ -1,19 +1,66 @@
+import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
+import { Sections } from '../../base/Components/List/Sections';
 import { Failed, Loading } from '../../base/Components/Look/States';
 import { FriendButtons } from '../../base/Components/UserInfo/FriendButtons';
+import { SexMark } from '../../base/Components/UserInfo/SexMark';
+import { UserActions } from '../../base/Components/UserInfo/UserActions';
 import { Provider } from '../../base/Service/Provider';
+import { Section } from '../../base/Service/Section';
+import { Channel } from '../../im/Channel';
+import { ChannelTypePerson } from '../../im/wire';
 import { ContactProfileVM } from './ContactProfileVM';
+import { RemarkLine } from './RemarkLine';
+import './contactProfile.css';
 
 /** The page of one friend, opened from the contacts. */
 export function ContactProfile({ uid }: { uid: string }) {
-  return <Provider key={uid} create={() => new ContactProfileVM(uid)} render={(vm) => <Page vm={vm} />} />;
+  return (
+    <Provider
+      key={uid}
+      create={() => new ContactProfileVM(uid)}
+      render={(vm) => (
+        <div className="zr-contactprofile">
+          <Profile vm={vm} />
+        </div>
+      )}
+    />
+  );
 }
 
-function Page({ vm }: { vm: ContactProfileVM }) {
-  if (vm.loadError) return <Failed message={vm.loadError} onRetry={() => vm.loadProfile()} />;
-  if (!vm.channelInfo) return <Loading />;
+function Profile({ vm }: { vm: ContactProfileVM }) {
+  if (!vm.channelInfo) {
+    if (vm.loadError) return <Failed message={vm.loadError} onRetry={() => vm.loadProfile()} />;
+    return (
+      <div className="zr-contactprofile-wait">
+        <Loading />
+      </div>
+    );
+  }
+  // The actions below read what this gives the context.
+  const rows = [...vm.rowsOf('userinfo.moments'), ...vm.rowsOf('userinfo.labels')];
+  const name = vm.displayName();
+  const lines: string[] = [];
+  if (vm.showNickname()) lines.push(`昵称：${vm.nickname}`);
+  if (vm.shouldShowShort()) lines.push(`苍屿号：${vm.shortNo}`);
   return (
-    <div className="zr-contactprofile">
-      <h2>{vm.displayName()}</h2>
+    <div className="zr-contactprofile-card">
+      <div className="zr-contactprofile-head">
+        <ZRAvatar className="zr-contactprofile-avatar" channel={new Channel(vm.uid, ChannelTypePerson)} />
+        <div className="zr-contactprofile-who">
+          <div className="zr-contactprofile-name">
+            <h2 title={name}>{name}</h2>
+            <SexMark sex={vm.channelInfo.orgData.sex} />
+          </div>
+          {lines.map((line) => (
+            <div key={line} className="zr-contactprofile-line" title={line}>
+              {line}
+            </div>
+          ))}
+        </div>
+        <UserActions context={vm.routeContext} />
+      </div>
+      <RemarkLine vm={vm} />
+      {rows.length ? <Sections sections={[new Section({ rows })]} /> : null}
       <FriendButtons uid={vm.uid} />
     </div>
   );

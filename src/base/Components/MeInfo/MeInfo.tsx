@@ -3,9 +3,9 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
-import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { IconButton } from '../Look/IconButton';
 import { SexMark } from '../UserInfo/SexMark';
+import { AvatarChange } from './AvatarChange';
 import { MeInfoVM } from './MeInfoVM';
 import './meInfo.css';
 
@@ -20,13 +20,12 @@ export function MeInfo(props: MeInfoProps) {
   return <Provider create={() => new MeInfoVM()} render={(vm) => <Card vm={vm} {...props} />} />;
 }
 
-function Card({ vm, onClose }: MeInfoProps & { vm: MeInfoVM }) {
+function Card({ vm, onClose, onAvatarEditorOpenChange }: MeInfoProps & { vm: MeInfoVM }) {
   const { uid, name, shortNo, sex } = vm;
-  const me = new Channel(uid, ChannelTypePerson);
   const rows = ZRApp.endpoints.meInfoRows({ uid, name, close: onClose });
   const chat = () => {
     onClose();
-    ZRApp.endpoints.showConversation(me);
+    ZRApp.endpoints.showConversation(new Channel(uid, ChannelTypePerson));
   };
   return (
     <div className="zr-meinfo">
@@ -39,7 +38,7 @@ function Card({ vm, onClose }: MeInfoProps & { vm: MeInfoVM }) {
         onClick={onClose}
       />
       <div className="zr-meinfo-head">
-        <ZRAvatar channel={me} className="zr-meinfo-avatar" />
+        <AvatarChange vm={vm} onOpenChange={onAvatarEditorOpenChange} />
         <div className="zr-meinfo-who">
           <div className="zr-meinfo-name">
             <h2 title={name || uid}>{name || uid}</h2>

@@ -20,6 +20,7 @@ export class UserInfoVM extends ProviderListener {
   /** Why there is no profile to show. */
   loadError = '';
   protected readonly channel: Channel;
+  protected mounted = false;
   private readonly codeGiven: boolean;
   private profileRead?: Promise<void>;
 
@@ -35,6 +36,7 @@ export class UserInfoVM extends ProviderListener {
   }
 
   override didMount(): void {
+    this.mounted = true;
     this.reloadSubscribers();
     ZRApp.shared.changeChannelAvatarTag(this.channel);
     if (this.inGroup) im.channelManager.addSubscriberChangeListener(this.onMembers);
@@ -44,6 +46,7 @@ export class UserInfoVM extends ProviderListener {
   }
 
   override didUnMount(): void {
+    this.mounted = false;
     im.channelManager.removeSubscriberChangeListener(this.onMembers);
     im.channelManager.removeListener(this.onChannelInfo);
   }
@@ -178,6 +181,8 @@ export class UserInfoVM extends ProviderListener {
 
   private readonly onChannelInfo = ({ channel }: ChannelInfo) => {
     if (!channel.isEqual(this.channel)) return;
-    this.refreshProfileInfo().catch((failure) => this.refreshFailed(failure));
+    this.refreshProfileInfo().catch((failure) => {
+      if (this.mounted) this.refreshFailed(failure);
+    });
   };
 }

@@ -1,0 +1,133 @@
+import { Modal } from 'antd';
+import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+import { Channel } from '../../../im/Channel';
+import { ChannelTypePerson } from '../../../im/wire';
+import { logFailure } from '../../Service/Failure';
+import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { ZRAvatarEditor } from '../Avatar/ZRAvatarEditor';
+import { toast } from '../Look/toast';
+import { AvatarChooser } from './AvatarChooser';
+import { avatarCanvasFile, avatarPresetFile } from './avatarPresetFile';
+import type { MeInfoVM } from './MeInfoVM';
+
+interface AvatarChangeProps {
+  vm: MeInfoVM;
+  /** A dialog has opened, or the last one has closed. */
+  onOpenChange: (open: boolean) => void;
+}
+
+/** The user's picture, as the button that changes it, with the dialogs for that. */
+export function AvatarChange({ vm, onOpenChange }: AvatarChangeProps) {
+  const [choosing, setChoosing] = useState(false);
+  const [file, setFile] = useState<File>();
+  const [saving, setSaving] = useState(false);
+  /** The same at once: a second press may come before the next drawing. */
+  const busy = useRef(false);
+  const gone = useRef(false);
+  const input = useRef<HTMLInputElement>(null);
+  const editor = useRef<ZRAvatarEditor>(null);
+  useEffect(() => {
+    gone.current = false;
+    return () => {
+      gone.current = true;
+    };
+  }, []);
+
+  const choose = () => {
+    if (busy.current) return;
+    setChoosing(true);
+    onOpenChange(true);
+  };
+  const stopChoosing = () => {
+    if (busy.current) return;
+    setChoosing(false);
+    onOpenChange(false);
+  };
+  const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const picked = target.files?.[0];
+    if (busy.current || !picked) return;
+    if (!picked.type.startsWith('image/')) {
+      toast.error('请选择图片文件');
+      return;
+    }
+    setFile(picked);
+    onOpenChange(true);
+  };
+  const stopEditing = () => {
+    if (busy.current) return;
+    setFile(undefined);
+    if (!choosing) onOpenChange(false);
+  };
+
+  const save = async (make: () => Promise<File>) => {
+    if (busy.current || gone.current) return;
+    busy.current = true;
+    setSaving(true);
+    try {
+      const made = await make();
+      if (gone.current || !(await vm.saveAvatar(made)) || gone.current) return;
+      setFile(undefined);
+      setChoosing(false);
+      onOpenChange(false);
+    } catch (failure) {
+      logFailure('头像处理失败', failure);
+      toast.error('头像保存失败，请重试');
+    } finally {
+      busy.current = false;
+      setSaving(false);
+    }
+  };
+  const cropped = async () => {
+    const canvas = editor.current?.getImageScaledToCanvas();
+    if (!canvas) throw new Error('Avatar editor is not ready');
+    return avatarCanvasFile(canvas);
+  };
+
+  return (
+    <>
+      <button type="button" className="zr-meinfo-avatar" aria-label="更换头像" onClick={choose}>
+        <ZRAvatar channel={new Channel(vm.uid, ChannelTypePerson)} />
+        <span className="zr-meinfo-avatar-cover">换头像</span>
+      </button>
+      <input
+        ref={input}
+        type="file"
+        accept="image/*"
+        aria-label="选择头像图片"
+        hidden
+        // So that the same file can be picked again.
+        onClick={({ currentTarget }) => {
+          currentTarget.value = '';
+        }}
+        onChange={pick}
+      />
+      <AvatarChooser
+        visible={choosing && !file}
+        busy={saving}
+        onCancel={stopChoosing}
+        onChooseLocal={() => {
+          if (!busy.current) input.current?.click();
+        }}
+        onChoosePreset={(preset) => save(() => avatarPresetFile(preset))}
+      />
+      <Modal
+        title="设置头像"
+        open={!!file}
+        width={460}
+        centered
+        okText="保存"
+        cancelText="取消"
+        confirmLoading={saving}
+        cancelButtonProps={{ disabled: saving }}
+        closable={!saving}
+        keyboard={!saving}
+        mask={{ closable: !saving }}
+        destroyOnHidden
+        onOk={() => save(cropped)}
+        onCancel={stopEditing}
+      >
+        {file ? <ZRAvatarEditor ref={editor} file={file} /> : null}
+      </Modal>
+    </>
+  );
+}
