@@ -9,6 +9,7 @@ import { registerContents } from './Messages/Contents/registerContents';
 import { cellForType } from './Messages/cellForType';
 import { registerChannelSettings } from './Registrations/ChannelSettings/registerChannelSettings';
 import { registerChatMenus } from './Registrations/chatMenus';
+import { registerChatToolbars } from './Registrations/chatToolbars';
 import { registerMessageContextMenus } from './Registrations/messageContextMenus';
 import { registerUserActions } from './Registrations/userActions';
 import { registerUserInfo } from './Registrations/userInfo';
@@ -42,6 +43,7 @@ export class BaseModule implements FeatureModule {
     im.channelManager.addListener(followOwnProfile);
 
     registerChatMenus();
+    registerChatToolbars();
     registerUserInfo();
     registerUserActions();
     registerChannelSettings();

@@ -1,9 +1,12 @@
 import { IconClick } from '../Components/Form/IconClick';
 import { Icon, type IconName } from '../Components/Look/Icon';
+import { EmojiToolbar } from '../Components/Toolbars/EmojiToolbar';
+import { ImageToolbar } from '../Components/Toolbars/ImageToolbar';
+import { ScreenshotToolbar } from '../Components/Toolbars/ScreenshotToolbar';
+import { VoiceToolbar } from '../Components/Toolbars/VoiceToolbar';
 import { CHAT_TOOLBAR_SORT } from '../Service/Const';
 import { shellIPC } from '../Service/shellBridge';
 import { ZRApp } from '../Service/ZRApp';
-import { EmojiToolbar, ImageToolbar, ScreenshotToolbar, VoiceToolbar } from './pendingViews';
 
 const drawing = (name: IconName) => <Icon name={name} size={24} />;
 
@@ -39,4 +42,12 @@ export function registerChatToolbars(): void {
     },
     CHAT_TOOLBAR_SORT.screenshot,
   );
+  shellIPC()?.on('screenshots-ok', (_event, { data }) => pastePicture(data));
+}
+
+/** A picture that the shell has captured comes to the open chat as if the user had pasted it. */
+function pastePicture(data: BlobPart): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File([data], `screenshot-${Date.now()}.png`, { type: 'image/png' }));
+  window.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
 }

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import { ZRApp } from '../../Service/ZRApp';
 import { Icon, type IconName } from '../Look/Icon';
@@ -15,7 +16,7 @@ const slots: { id: string; label: string; icon: IconName }[] = [
 ];
 
 /** The strip of tools above the text. */
-export function ChatToolbar({ context }: { context: ConversationContext }) {
+export const ChatToolbar = memo(function ChatToolbar({ context }: { context: ConversationContext }) {
   const controls = new Map(ZRApp.endpoints.chatToolbarEntries(context).map(({ id, node }) => [id, node]));
   return (
     <div className="zr-chat-toolbar">
@@ -33,4 +34,4 @@ export function ChatToolbar({ context }: { context: ConversationContext }) {
       })}
     </div>
   );
-}
+});

@@ -1,0 +1,51 @@
+import { Button, Modal } from 'antd';
+import { type ReactNode, useEffect, useRef } from 'react';
+import './pictureDialog.css';
+
+interface PictureDialogProps {
+  open: boolean;
+  title: string;
+  /** The picture, and what there is to say about it. */
+  children: ReactNode;
+  canSend: boolean;
+  sending?: boolean;
+  /** Whether a click beside the dialog closes it. */
+  maskClosable: boolean;
+  onSend: () => void;
+  onClose: () => void;
+}
+
+/** Shows a picture before it is sent. */
+export function PictureDialog(props: PictureDialogProps) {
+  const { open, title, children, canSend, sending = false, maskClosable, onSend, onClose } = props;
+  const sendButton = useRef<HTMLButtonElement>(null);
+  // Pasting a picture and pressing Enter sends it.
+  useEffect(() => {
+    if (open && canSend) sendButton.current?.focus();
+  }, [open, canSend]);
+  return (
+    <Modal
+      className="zr-picture-dialog"
+      title={title}
+      open={open}
+      width={480}
+      centered
+      closable={{ disabled: sending }}
+      keyboard={!sending}
+      mask={{ closable: maskClosable }}
+      onCancel={onClose}
+      footer={
+        <>
+          <Button disabled={sending} onClick={onClose}>
+            取消
+          </Button>
+          <Button ref={sendButton} type="primary" disabled={!canSend} loading={sending} onClick={onSend}>
+            发送
+          </Button>
+        </>
+      }
+    >
+      {children}
+    </Modal>
+  );
+}

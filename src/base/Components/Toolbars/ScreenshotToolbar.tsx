@@ -1,0 +1,100 @@
+import { Spin } from 'antd';
+import { useState } from 'react';
+import { ImageContent } from '../../Messages/Contents/ImageContent';
+import { logFailure } from '../../Service/Failure';
+import { readDataURL } from '../../Utils/readDataURL';
+import { toast } from '../Look/toast';
+import { captureDisplayFrame, ScreenshotCaptureError } from './captureDisplayFrame';
+import { PictureDialog } from './PictureDialog';
+import { sendMedia } from './sendMedia';
+import type { ToolbarProps } from './ToolbarProps';
+import '../Form/form.css';
+
+const captureFailures: Record<string, string> = {
+  unsupported: '当前浏览器不支持截屏',
+  NotAllowedError: '截屏已取消或未授予屏幕共享权限',
+  AbortError: '截屏已取消',
+  NotReadableError: '无法读取所选屏幕，请检查系统权限',
+  SecurityError: '当前页面环境不允许截屏',
+};
+
+function captureFailureText(failure: unknown): string {
+  const reason = failure instanceof ScreenshotCaptureError ? failure.code : (failure as Error).name;
+  return captureFailures[reason] ?? '截屏失败，请重试';
+}
+
+interface Screenshot {
+  file: File;
+  dataURL: string;
+  width: number;
+  height: number;
+}
+
+/** Sends a picture of a screen, window or tab; the desktop shell has a tool of its own for that. */
+export function ScreenshotToolbar({ icon, conversationContext }: ToolbarProps) {
+  const [capturing, setCapturing] = useState(false);
+  const [sending, setSending] = useState(false);
+  const [open, setOpen] = useState(false);
+  const [screenshot, setScreenshot] = useState<Screenshot>();
+
+  const capture = async () => {
+    if (capturing || sending) return;
+    setCapturing(true);
+    try {
+      const { blob, width, height } = await captureDisplayFrame();
+      const file = new File([blob], `screenshot-${Date.now()}.png`, { type: 'image/png' });
+      setScreenshot({ file, dataURL: await readDataURL(file), width, height });
+      setOpen(true);
+    } catch (failure) {
+      logFailure('截屏失败', failure);
+      toast.warning(captureFailureText(failure));
+    } finally {
+      setCapturing(false);
+    }
+  };
+
+  const send = async () => {
+    if (!screenshot || sending) return;
+    const { file, dataURL, width, height } = screenshot;
+    setSending(true);
+    try {
+      await sendMedia(conversationContext, new ImageContent(file, dataURL, width, height));
+      setOpen(false);
+    } catch (failure) {
+      toast.error((failure as { msg?: string }).msg || '截屏发送失败，请重试');
+    } finally {
+      setSending(false);
+    }
+  };
+
+  return (
+    <>
+      <button
+        type="button"
+        className="zr-iconclick"
+        title="截屏"
+        aria-label="截屏"
+        aria-busy={capturing}
+        onClick={capture}
+      >
+        {capturing ? <Spin size="small" aria-label="正在截屏" /> : icon}
+      </button>
+      <PictureDialog
+        open={open}
+        title="截屏预览"
+        canSend
+        sending={sending}
+        maskClosable={false}
+        onSend={send}
+        onClose={() => setOpen(false)}
+      >
+        {screenshot && (
+          <>
+            <img src={screenshot.dataURL} alt="截屏预览" />
+            <span className="zr-picture-dialog-size">{`${screenshot.width} × ${screenshot.height}`}</span>
+          </>
+        )}
+      </PictureDialog>
+    </>
+  );
+}
