@@ -3,16 +3,9 @@
  * one imports it from its own file instead, deletes its line here, and calls the registration in `module.ts`.
  */
 import type { ComponentType, ReactNode } from 'react';
-import type { Channel } from '../../im/Channel';
 import type { ConversationContext } from '../Service/ConversationContext';
 
 type Toolbar = ComponentType<{ icon: ReactNode; conversationContext: ConversationContext }>;
-
-/** Empty for now, since the row that opens it stands among others that work. */
-export const GlobalSearch: ComponentType<{
-  channel?: Channel;
-  onClick?: (item: Record<string, unknown>, type: string) => void;
-}> = () => null;
 
 export declare const EmojiToolbar: Toolbar;
 export declare const VoiceToolbar: Toolbar;

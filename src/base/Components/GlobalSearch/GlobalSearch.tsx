@@ -1,6 +1,14 @@
 import type { ReactNode } from 'react';
 import type { Channel } from '../../../im/Channel';
-import type { SearchHit, SearchHitType } from './searchHits';
+import { Provider } from '../../Service/Provider';
+import { ZRApp } from '../../Service/ZRApp';
+import { CompactSearch } from './CompactSearch';
+import { FullSearch } from './FullSearch';
+import { GlobalSearchVM } from './GlobalSearchVM';
+import { RecentList } from './RecentList';
+import { recentSearchOf, saveRecentSearch } from './recentSearchHistory';
+import type { ChooseHit } from './searchHits';
+import './globalSearch.css';
 
 export interface GlobalSearchProps {
   /** Searches this chat alone. */
@@ -13,20 +21,43 @@ export interface GlobalSearchProps {
   compactHeader?: ReactNode;
   /** Shown as long as nothing is searched for. */
   compactFallback?: ReactNode;
-  /** False shows a button in the field's place that asks for `onOpen`, and nothing else moves or is drawn anew. */
+  /** False shows a button in the field's place that asks for `onOpen`; nothing else moves or is drawn anew. */
   open?: boolean;
   onOpen?: () => void;
   onClose?: () => void;
-  onClick?: (item: SearchHit, type: SearchHitType) => void;
+  onClick?: ChooseHit;
 }
 
 /** Finds people, groups and messages. It opens nothing by itself: its host gets what was chosen. */
-export function GlobalSearch({ toolbarExtra, compactHeader, compactFallback }: GlobalSearchProps) {
+export function GlobalSearch(props: GlobalSearchProps) {
+  const { channel, compact, compactFallback, open = true, onClick, onClose } = props;
+
+  const chooser =
+    (vm: GlobalSearchVM): ChooseHit =>
+    (item, type) => {
+      const recent = recentSearchOf(item, type, vm.keyword);
+      if (recent) saveRecentSearch(ZRApp.loginInfo.uid, recent);
+      onClick?.(item, type);
+    };
+
   return (
-    <div className="zr-search-panel">
-      <div className="zr-search-panel-bar">{toolbarExtra}</div>
-      {compactHeader}
-      {compactFallback}
-    </div>
+    <Provider
+      create={() => new GlobalSearchVM(channel, !compact)}
+      render={(vm) =>
+        compact ? (
+          <CompactSearch
+            {...props}
+            vm={vm}
+            open={open}
+            staysWhenEmpty={!!compactFallback}
+            choose={chooser(vm)}
+          >
+            {compactFallback ?? <RecentList vm={vm} onClick={onClick} />}
+          </CompactSearch>
+        ) : (
+          <FullSearch vm={vm} choose={chooser(vm)} onClose={onClose} />
+        )
+      }
+    />
   );
 }

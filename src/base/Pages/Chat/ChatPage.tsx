@@ -1,6 +1,7 @@
 import { Popover } from 'antd';
 import { type ReactNode, useState } from 'react';
 import { ConversationList } from '../../Components/ConversationList/ConversationList';
+import { GlobalSearch } from '../../Components/GlobalSearch/GlobalSearch';
 import { Icon } from '../../Components/Look/Icon';
 import { Empty, Failed, Loading, Skeleton } from '../../Components/Look/States';
 import { ModuleManager } from '../../Service/Module';
@@ -11,7 +12,6 @@ import { ChatVM } from './ChatVM';
 import { type ConversationFilter, filterConversations } from './filterConversations';
 import { HallQuickActions } from './HallQuickActions';
 import { handleGlobalSearchClick } from './handleGlobalSearchClick';
-import { GlobalSearch } from './pendingViews';
 import './chatPage.css';
 
 const tabs: { id: ConversationFilter; title: string }[] = [
@@ -89,40 +89,21 @@ function ChatPane({ vm }: { vm: ChatVM }) {
     </div>
   );
 
-  const closeSearch = () => {
-    vm.showGlobalSearch = false;
+  const showSearch = (show: boolean) => {
+    vm.showGlobalSearch = show;
   };
-  if (vm.showGlobalSearch && GlobalSearch) {
-    return (
-      <div className="zr-chat">
-        <GlobalSearch
-          compact
-          toolbarExtra={newChat}
-          compactHeader={filterTabs}
-          compactFallback={list}
-          onClose={closeSearch}
-          onClick={(item, type) => handleGlobalSearchClick(item, type, closeSearch)}
-        />
-      </div>
-    );
-  }
   return (
     <div className="zr-chat">
-      <div className="zr-chat-bar">
-        <button
-          type="button"
-          className="zr-chat-search"
-          onClick={() => {
-            vm.showGlobalSearch = true;
-          }}
-        >
-          <Icon name="search" size={18} />
-          搜索对话或工会框
-        </button>
-        {newChat}
-      </div>
-      {filterTabs}
-      {list}
+      <GlobalSearch
+        compact
+        toolbarExtra={newChat}
+        compactHeader={filterTabs}
+        compactFallback={list}
+        open={vm.showGlobalSearch}
+        onOpen={() => showSearch(true)}
+        onClose={() => showSearch(false)}
+        onClick={(item, type) => handleGlobalSearchClick(item, type, () => showSearch(false))}
+      />
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { Channel } from '../../../im/Channel';
+import { searchResultPlainText } from '../../Components/GlobalSearch/markedText';
 import { dispatchFavoriteSearchOpen } from '../../Service/HallEvents';
 import { ZRApp } from '../../Service/ZRApp';
 import { openFilePage } from '../../Utils/openPage';
@@ -36,7 +37,6 @@ export function handleGlobalSearchClick(item: SearchHit, type: string, close: ()
 
 function openFile({ url = '', name = '' }: { url?: string; name?: string }): void {
   const address = ZRApp.dataSource.commonDataSource.getImageURL(url);
-  // The name comes with the marks around what was searched for.
-  const filename = encodeURIComponent(name.replace(/<\/?mark>/g, ''));
+  const filename = encodeURIComponent(searchResultPlainText(name));
   openFilePage(`${address}${address.includes('?') ? '&' : '?'}filename=${filename}`);
 }

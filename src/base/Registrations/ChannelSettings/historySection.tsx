@@ -1,10 +1,10 @@
+import { GlobalSearch } from '../../Components/GlobalSearch/GlobalSearch';
 import { ListItem } from '../../Components/List/ListItem';
 import { handleGlobalSearchClick } from '../../Pages/Chat/handleGlobalSearchClick';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { Row, Section } from '../../Service/Section';
 import { ZRApp } from '../../Service/ZRApp';
-import { GlobalSearch } from '../pendingViews';
 
 export function historySection(_context: RouteContext, { channel }: ChannelSettingRouteData): Section {
   const search = () => {
