@@ -37,6 +37,16 @@ test('the list follows messages, counts them, and shows who is writing', async (
   await expect(friend.getByRole('img', { name: '条未读消息' })).toBeHidden();
 });
 
+test('a list that was scrolled stays there while rows move in it', async ({ corvale }) => {
+  const page = await corvale.open('知夏', { context: { viewport: { width: 960, height: 600 } } });
+  const list = page.getByRole('listbox', { name: '会话' });
+  await expect(row(page, '临川')).toBeVisible();
+  await list.evaluate((element) => element.scrollTo({ top: 200 }));
+  corvale.control!.sendMessage('u_1009', 'u_1001', 1, '今晚来吗');
+  await expect(row(page, '临川')).toContainText('今晚来吗');
+  expect(await list.evaluate((element) => element.scrollTop)).toBe(200);
+});
+
 test('a draft from another device stands in the list', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   await expect(row(page, '临川')).toBeVisible();

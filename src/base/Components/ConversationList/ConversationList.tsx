@@ -49,6 +49,7 @@ interface ConversationListState {
 export class ConversationList extends Component<ConversationListProps, ConversationListState> {
   override state: ConversationListState = {};
   private menu?: ContextMenusContext;
+  private menuOpenedAt?: number;
   private readonly list = createRef<HTMLDivElement>();
   /** Rows that were near the visible part once. The others only keep their place: most are never looked at. */
   private readonly near = new Set<string>();
@@ -81,7 +82,8 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   };
 
   private readonly scrolled = () => {
-    this.menu?.hide();
+    // The end of a movement is often told after the menu has opened.
+    if (this.list.current?.scrollTop !== this.menuOpenedAt) this.menu?.hide();
     this.look();
   };
 
@@ -89,6 +91,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
 
   private readonly showMenu = (conversation: ConversationWrap, event: MouseEvent) => {
     this.setState({ selectConversationWrap: conversation });
+    this.menuOpenedAt = this.list.current?.scrollTop;
     this.menu?.show(event);
   };
 

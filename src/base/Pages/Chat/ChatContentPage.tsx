@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { im } from '../../../im';
-import type { ChannelInfo } from '../../../im/Channel';
+import type { Channel, ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import { ChannelSetting } from '../../Components/ChannelSetting/ChannelSetting';
 import { ChatPwdUnlock } from '../../Components/ChatPwd/ChatPwdUnlock';
@@ -33,7 +33,7 @@ import './chatContentPage.css';
 export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationPageProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [failed, setFailed] = useState(false);
-  const info = im.channelManager.getChannelInfo(channel);
+  const info = wholeInfo(channel);
 
   const load = useCallback(() => {
     setFailed(false);
@@ -43,7 +43,7 @@ export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationP
   useEffect(() => {
     const onInfo = (changed: ChannelInfo) => changed.channel.isEqual(channel) && redraw();
     im.channelManager.addListener(onInfo);
-    if (!im.channelManager.getChannelInfo(channel)) load();
+    if (!wholeInfo(channel)) load();
     return () => im.channelManager.removeListener(onInfo);
   }, [channel, load]);
 
@@ -64,6 +64,12 @@ export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationP
     );
   }
   return <OpenChat root={root} info={info} channel={channel} initLocateMessageSeq={initLocateMessageSeq} />;
+}
+
+/** What the list shows of a favourite before its info is there says nothing about a lock. */
+function wholeInfo(channel: Channel): ChannelInfo | undefined {
+  const info = im.channelManager.getChannelInfo(channel);
+  return info?.orgData.isStandIn ? undefined : info;
 }
 
 interface OpenChatProps extends ConversationPageProps {
@@ -162,7 +168,7 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
 }
 
 /** Address of the picture behind the messages; "" for none. */
-function useChatBg(channel: ConversationPageProps['channel']): string {
+function useChatBg(channel: Channel): string {
   const [url, setURL] = useState(() => getChatBg(channel));
   useEffect(() => {
     setURL(getChatBg(channel));

@@ -26,7 +26,6 @@ function conversation(id: string, timestamp: number, top = 0): Conversation {
 }
 
 let vm: ChatVM;
-const drawn = vi.fn((done?: () => void) => done?.());
 const listed = () => vm.conversations.map(({ channel }) => channel.channelID);
 const answer = (...conversations: Conversation[]) => {
   im.provider.syncConversationsCallback = async () => conversations;
@@ -39,11 +38,9 @@ beforeEach(async () => {
   vi.spyOn(im.channelManager, 'needChannelInfo').mockImplementation(() => {});
   vi.spyOn(HallFavoriteGroupService.shared, 'list').mockResolvedValue([favorite('g1'), favorite('g2')]);
   vm = new ChatVM();
-  vm.listen(drawn);
   vm.didMount();
   answer(conversation('a', 100), conversation('pinned', 10, 1), conversation('b', 200));
   await vm.reloadRequestConversationList();
-  drawn.mockClear();
 });
 
 afterEach(() => {
@@ -107,18 +104,6 @@ test('deleting the last message puts the one before it into the list', () => {
   expect(vm.findConversation(friend('a'))!.lastMessage).toBe(last);
   ZRApp.shared.notifyMessageDeleteListener(last, older);
   expect(vm.findConversation(friend('a'))!.lastMessage).toBe(older);
-});
-
-test('the list keeps the place to which it was scrolled, but follows at its top', () => {
-  const list = document.body.appendChild(document.createElement('div'));
-  list.id = vm.conversationListID;
-  const scrollTo = vi.spyOn(list, 'scrollTo');
-  im.conversationManager.take(message(friend('a'), 300, '一'));
-  expect(scrollTo).not.toHaveBeenCalled();
-  list.scrollTop = 120;
-  im.conversationManager.take(message(friend('b'), 301, '二'));
-  expect(scrollTo).toHaveBeenCalledWith({ top: 120, behavior: 'instant' });
-  list.remove();
 });
 
 test('clearing empties preview and count, except for what arrives meanwhile', async () => {

@@ -5,7 +5,6 @@ import { Conversation, ConversationAction } from '../../../im/Conversation';
 import { MessageText } from '../../../im/contents/MessageText';
 import type { Message } from '../../../im/Message';
 import { ChannelTypeGroup } from '../../../im/wire';
-import { ElementID } from '../../Messages/styleNames';
 import { ensureNewChatBackground, migrateExistingChatBackgrounds } from '../../Service/ChatBg';
 import { clearChat } from '../../Service/clearChat';
 import { failureMessage, logFailure } from '../../Service/Failure';
@@ -24,7 +23,6 @@ import { compareConversations } from './conversationOrder';
 export class ChatVM extends ProviderListener {
   /** Each change of a conversation puts a new wrap around it, which is how its row knows. */
   conversations: ConversationWrap[] = [];
-  readonly conversationListID = ElementID.conversationList;
   /** The whole list has arrived once; conversations that come later are new ones. */
   conversationBaselineComplete = false;
   /** The last request for the whole list failed. */
@@ -118,14 +116,6 @@ export class ChatVM extends ProviderListener {
     if (this.findConversation(channel)) await clearChat(channel);
   }
 
-  currentConversationListY(): number | undefined {
-    return document.getElementById(this.conversationListID)?.scrollTop;
-  }
-
-  keepPosition(y: number): void {
-    document.getElementById(this.conversationListID)?.scrollTo({ top: y, behavior: 'instant' });
-  }
-
   // Favourite hall groups
 
   async reloadHallFavoriteGroups(): Promise<void> {
@@ -169,12 +159,8 @@ export class ChatVM extends ProviderListener {
     if (!im.channelManager.getChannelInfo(channel)) {
       const title = name || groupNo;
       const logo = `groups/${encodeURIComponent(groupNo)}/avatar`;
-      const info = Object.assign(new ChannelInfo(), {
-        channel,
-        title,
-        logo,
-        orgData: { displayName: title },
-      });
+      const orgData = { displayName: title, isStandIn: true };
+      const info = Object.assign(new ChannelInfo(), { channel, title, logo, orgData });
       im.channelManager.setChannleInfoForCache(info);
       im.channelManager.fetchChannelInfo(channel).catch(() => {
         // What the favourite says is enough to show it.
@@ -197,7 +183,8 @@ export class ChatVM extends ProviderListener {
     } else if (action === ConversationAction.update) {
       const index = this.conversations.findIndex((one) => one.channel.isEqual(channel));
       if (index >= 0) this.conversations[index] = toRow(conversation);
-      this.sortInPlace();
+      this.sortConversations();
+      this.notifyListener();
     } else {
       this.removeConversation(channel);
     }
@@ -208,17 +195,9 @@ export class ChatVM extends ProviderListener {
     const pinned = top ? 1 : 0;
     if (!conversation || conversation.extra.top === pinned) return;
     conversation.extra.top = pinned;
-    this.sortInPlace();
-  };
-
-  /** The list stays where the user has scrolled it to. */
-  private sortInPlace(): void {
     this.sortConversations();
-    const y = this.currentConversationListY();
-    this.notifyListener(() => {
-      if (y) this.keepPosition(y);
-    });
-  }
+    this.notifyListener();
+  };
 
   private readonly onMessageDeleted = (message: Message, newLastMessage?: Message) => {
     const conversation = im.conversationManager.findConversation(message.channel);
