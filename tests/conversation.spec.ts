@@ -1,0 +1,257 @@
+import type { Page } from '@playwright/test';
+import type { Control } from '../service/control/Control.ts';
+import { uidOf } from '../service/seed/people.ts';
+import { type Corvale, expect, test } from './fixture.ts';
+
+test.use({ serviceOptions: { controlled: true } });
+
+/** Nobody has written to each other here yet, so sequences start at 1. */
+const friend = '白榆';
+const friendUID = uidOf(friend);
+const me = uidOf('知夏');
+const pages = 'message/channel/sync';
+
+const controlOf = (corvale: Corvale): Control => corvale.control!;
+const row = (page: Page, text: string) => page.locator('.zr-message-item', { hasText: text });
+const box = (page: Page) => page.getByPlaceholder('请输入消息...');
+
+async function openChat(page: Page, name: string): Promise<void> {
+  await page.locator('.zr-conversationlist-item', { hasText: name }).first().click();
+}
+
+async function say(page: Page, text: string): Promise<void> {
+  await box(page).fill(text);
+  await box(page).press('Enter');
+}
+
+/** Text, or every fifth a picture. */
+function fill(corvale: Corvale, from: number, to: number): void {
+  for (let n = from; n <= to; n += 1) {
+    const picture = { type: 2, url: `users/${me}/avatar`, width: 300, height: 100 + (n % 7) * 40 };
+    const text = `第${n}条 ${'这一条写得长一点。'.repeat(n % 9)}`;
+    controlOf(corvale).sendMessage(friendUID, me, 1, n % 5 === 0 ? picture : text);
+  }
+}
+
+/** The first row in sight and where it stands, once it stands still. */
+async function place(page: Page): Promise<{ id: string; top: number }> {
+  return page.evaluate(async () => {
+    const list = document.getElementById('viewport')!;
+    const read = () => {
+      const edge = list.getBoundingClientRect().top;
+      const rows = [...document.querySelectorAll('.zr-message-item')];
+      const first = rows.find((one) => one.getBoundingClientRect().bottom - edge > 1);
+      return { id: first?.id ?? '', top: Math.round((first?.getBoundingClientRect().top ?? 0) - edge) };
+    };
+    let last = read();
+    for (let still = 0; still < 6; ) {
+      await new Promise(requestAnimationFrame);
+      const now = read();
+      still = now.id === last.id && now.top === last.top ? still + 1 : 0;
+      last = now;
+    }
+    return last;
+  });
+}
+
+const count = (page: Page) => page.locator('.zr-message-item').count();
+
+/** All loaded messages by their sequence, read from the texts. */
+async function numbers(page: Page): Promise<number[]> {
+  const texts = await page.locator('.zr-message-item .zr-message-text-content').allTextContents();
+  return texts.flatMap((text) => text.match(/^第(\d+)条/)?.[1] ?? []).map(Number);
+}
+
+/** Scrolls to an end of the loaded rows while the next page is slow; its arrival must not move what is read. */
+async function extend(corvale: Corvale, page: Page, direction: 'up' | 'down'): Promise<void> {
+  const slow = controlOf(corvale).next(pages, 'hold');
+  const before = await count(page);
+  await page.locator('#viewport').hover();
+  await page.mouse.wheel(0, direction === 'up' ? -20_000 : 20_000);
+  await slow.matched;
+  const held = await place(page);
+  slow.release();
+  await expect.poll(() => count(page)).not.toBe(before);
+  expect(await place(page)).toEqual(held);
+}
+
+/** The chat of this test: `total` messages, the last `unread` of them new. */
+async function history(corvale: Corvale, total: number, unread = 0): Promise<void> {
+  fill(corvale, 1, total - unread);
+  const read = { channel_id: friendUID, channel_type: 1, unread: 0 };
+  await corvale.request('知夏', 'PUT', 'coversation/clearUnread', read);
+  fill(corvale, total - unread + 1, total);
+}
+
+const texts = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, index) => from + index).filter((n) => n % 5);
+
+test.describe('paging', () => {
+  test('to the first message and back to the last never moves what is being read', async ({ corvale }) => {
+    await history(corvale, 200);
+    const page = await corvale.open('知夏');
+    await openChat(page, friend);
+    await expect(row(page, '第199条')).toBeInViewport();
+    while (!(await row(page, '第1条').count())) await extend(corvale, page, 'up');
+    expect(await numbers(page)).toEqual(texts(1, 200));
+
+    // One page more, of a stretch that begins in the middle.
+    const quoted = {
+      message_id: '1',
+      message_seq: 61,
+      from_uid: me,
+      from_name: '知夏',
+      payload: { type: 1 },
+    };
+    controlOf(corvale).sendMessage(friendUID, me, 1, { type: 1, content: '看这里', reply: quoted });
+    await openChat(page, '南栖');
+    await openChat(page, friend);
+    await row(page, '看这里').locator('.zr-message-text-reply').click();
+    await expect(row(page, '第61条')).toHaveClass(/zr-message-item-reminder/);
+    expect((await place(page)).id).toBe(await row(page, '第61条').getAttribute('id'));
+    while (!(await row(page, '看这里').count())) await extend(corvale, page, 'down');
+    const loaded = await numbers(page);
+    expect(loaded).toEqual(texts(loaded[0]!, 200));
+  });
+
+  test('goes on after a page that could not be had, past a message that was refused', async ({ corvale }) => {
+    await history(corvale, 70);
+    await corvale.request(friend, 'POST', `user/blacklist/${me}`);
+    const page = await corvale.open('知夏');
+    await openChat(page, friend);
+    await say(page, '不会到');
+    await expect(row(page, '不会到')).toContainText('你已被禁言或全员禁言');
+    await openChat(page, '南栖');
+    await openChat(page, friend);
+    await expect(row(page, '不会到')).toBeInViewport();
+
+    controlOf(corvale).next(pages, { fail: 500 });
+    await page.locator('#viewport').hover();
+    await page.mouse.wheel(0, -20_000);
+    await expect(row(page, '第11条')).toBeAttached();
+    while (!(await row(page, '第1条').count())) await extend(corvale, page, 'up');
+    expect(await numbers(page)).toEqual(texts(1, 70));
+    await expect(page.locator('.zr-message-item').last()).toContainText('不会到');
+  });
+
+  test('begins at the last message that was read, however many are new', async ({ corvale }) => {
+    await history(corvale, 61, 30);
+    const page = await corvale.open('知夏');
+    await openChat(page, friend);
+    expect((await place(page)).id).toBe(await row(page, '第31条').getAttribute('id'));
+    const divider = page.locator('.zr-message-item', { hasText: '以上为历史消息' });
+    await expect(divider).toBeInViewport();
+    const badge = page.getByRole('button', { name: '回到最新消息' });
+    const left = Number(await badge.innerText());
+    expect(left).toBeGreaterThan(15);
+    expect(left).toBeLessThan(30);
+    await badge.click();
+    await expect(row(page, '第61条')).toBeInViewport();
+    await expect(badge).toBeHidden();
+  });
+
+  test('says why the first page is missing, and asks again', async ({ corvale }) => {
+    await history(corvale, 3);
+    const page = await corvale.open('知夏');
+    controlOf(corvale).next(pages, { fail: 400, msg: '服务正在升级' });
+    await openChat(page, friend);
+    await expect(page.getByRole('alert')).toContainText('服务正在升级');
+    await page.getByRole('button', { name: '重试' }).click();
+    await expect(row(page, '第3条')).toBeInViewport();
+  });
+});
+
+test('half a sentence and the place are there again after leaving and after a reload', async ({
+  corvale,
+}) => {
+  await history(corvale, 80);
+  const page = await corvale.open('知夏');
+  await openChat(page, friend);
+  await box(page).fill('半句');
+  await openChat(page, friend);
+  await openChat(page, '南栖');
+  await expect(box(page)).toHaveValue('');
+  await openChat(page, friend);
+  await expect(box(page)).toHaveValue('半句');
+
+  await page.locator('#viewport').hover();
+  await page.mouse.wheel(0, -1500);
+  const { id } = await place(page);
+  await openChat(page, '南栖');
+  await openChat(page, friend);
+  await expect(row(page, '第79条')).toBeAttached();
+  expect(await place(page)).toEqual({ id, top: 0 });
+  await page.reload();
+  await openChat(page, friend);
+  await expect(box(page)).toHaveValue('半句');
+  expect(await place(page)).toEqual({ id, top: 0 });
+});
+
+test.describe('sending', () => {
+  test('shows a message once, whatever is opened before it is acknowledged', async ({ corvale }) => {
+    await history(corvale, 3);
+    const page = await corvale.open('知夏');
+    controlOf(corvale).delayAcks(2000);
+    await openChat(page, friend);
+    await say(page, '在吗');
+    await expect(row(page, '在吗').locator('.icon-message-pending')).toBeVisible();
+    await openChat(page, '南栖');
+    await openChat(page, friend);
+    await expect(row(page, '在吗')).toHaveCount(1);
+
+    await row(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: '转发' }).click();
+    await page.getByRole('dialog').getByText('南栖').click();
+    await page.getByRole('button', { name: /^确认/ }).click();
+    await openChat(page, '南栖');
+    await expect(row(page, '在吗')).toHaveCount(1);
+    await expect(row(page, '在吗').locator('.icon-message-succeeded')).toBeVisible();
+    await expect(page.locator('.zr-message-item').last()).toContainText('在吗');
+
+    const other = await corvale.open('南栖');
+    await openChat(other, '知夏');
+    await expect(row(other, '在吗')).toHaveCount(1);
+    await row(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: '撤回' }).click();
+    await expect(page.getByText('你撤回了一条消息')).toBeVisible();
+    await expect(row(other, '在吗')).toHaveCount(0);
+  });
+
+  test('a refused message says why, and goes out again as one row', async ({ corvale }) => {
+    await history(corvale, 3);
+    await corvale.request(friend, 'POST', `user/blacklist/${me}`);
+    const page = await corvale.open('知夏');
+    await openChat(page, friend);
+    await say(page, '听得到吗');
+    await expect(row(page, '听得到吗')).toContainText('你已被禁言或全员禁言');
+    await corvale.request(friend, 'DELETE', `user/blacklist/${me}`);
+    await page.getByRole('button', { name: '发送失败，重新发送' }).click();
+    await page.getByRole('button', { name: '是', exact: true }).click();
+    await expect(row(page, '听得到吗').locator('.icon-message-succeeded')).toBeVisible();
+    await expect(row(page, '听得到吗')).toHaveCount(1);
+  });
+});
+
+test('what was missed while the line was cut comes in order and once', async ({ corvale }) => {
+  const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open('南栖')]);
+  await openChat(page, '南栖');
+  await openChat(other, '知夏');
+  await say(other, '开始');
+  await expect(row(page, '开始')).toBeInViewport();
+
+  await page.context().setOffline(true);
+  controlOf(corvale).dropConnections(me);
+  for (const text of ['一', '二', '三', '四', '五']) await say(other, `第${text}句`);
+  await row(other, '第三句').locator('.zr-message-base-bubble').click({ button: 'right' });
+  await other.getByRole('menuitem', { name: '撤回' }).click();
+  await expect(other.getByText('你撤回了一条消息')).toBeVisible();
+  await page.context().setOffline(false);
+
+  await expect(row(page, '第五句')).toBeInViewport({ timeout: 20_000 });
+  const last = (await page.locator('.zr-message-item').allTextContents()).slice(-5);
+  const expected = [/第一句/, /第二句/, /南栖撤回了一条消息/, /第四句/, /第五句/];
+  for (const [index, text] of expected.entries()) expect(last[index]).toMatch(text);
+  await expect(
+    page.locator('.zr-conversationlist-item', { hasText: '南栖' }).locator('.zr-badge'),
+  ).toHaveCount(0);
+});
