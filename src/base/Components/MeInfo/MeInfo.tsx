@@ -44,7 +44,9 @@ function Card({ vm, onClose, onAvatarEditorOpenChange }: MeInfoProps & { vm: MeI
             <h2 title={name || uid}>{name || uid}</h2>
             <SexMark sex={sex} />
           </div>
-          <div className="zr-meinfo-number">苍屿号：{shortNo || '未设置'}</div>
+          <div className="zr-meinfo-number" title={shortNo}>
+            苍屿号：{shortNo || '未设置'}
+          </div>
         </div>
       </div>
       {rows.length ? <div className="zr-meinfo-rows">{rows}</div> : null}

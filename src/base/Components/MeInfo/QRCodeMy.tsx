@@ -41,7 +41,8 @@ export function QRCodeMy({ disableHeader = false }: QRCodeMyProps) {
               type="svg"
               aria-label="我的二维码"
               value={code}
-              size={250}
+              // The kit takes 26 away for its own margin.
+              size={276}
               bordered={false}
               color="#000"
               bgColor="#fff"

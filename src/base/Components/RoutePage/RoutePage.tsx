@@ -90,39 +90,48 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
     else this.props.onClose?.();
   };
 
-  override render() {
+  private renderHeader() {
     const { routeConfigs, finishButtonLoading, finishButtonDisable } = this.state;
     const pushed = routeConfigs.length > 0;
     const top = routeConfigs.at(-1);
     return (
-      <div className="zr-route">
-        <div className="zr-route-header">
-          <IconButton
-            className={`zr-route-header-close${pushed ? ' zr-state-back' : ''}`}
-            icon={pushed ? 'back' : 'close'}
-            iconSize={20}
-            label={pushed ? '返回' : '关闭'}
-            onClick={this.back}
-          />
-          <div className={`zr-route-header-title-box${pushed ? ' zr-route-header-title-box-open' : ''}`}>
-            <div className="zr-route-header-title" aria-hidden={pushed}>
-              {this.props.title}
-            </div>
-            <div className="zr-route-header-title" aria-hidden={!pushed}>
-              {top?.title}
-            </div>
+      <div className="zr-route-header">
+        <IconButton
+          className={`zr-route-header-close${pushed ? ' zr-state-back' : ''}`}
+          icon={pushed ? 'back' : 'close'}
+          iconSize={20}
+          label={pushed ? '返回' : '关闭'}
+          onClick={this.back}
+        />
+        <div className={`zr-route-header-title-box${pushed ? ' zr-route-header-title-box-open' : ''}`}>
+          <div className="zr-route-header-title" aria-hidden={pushed}>
+            {this.props.title}
           </div>
-          {pushed && top?.showFinishButton ? (
-            <Button
-              type="primary"
-              disabled={finishButtonDisable}
-              loading={finishButtonLoading}
-              onClick={() => top.onFinish?.()}
-            >
-              {top.finishButtonTitle || '完成'}
-            </Button>
-          ) : null}
+          <div className="zr-route-header-title" aria-hidden={!pushed}>
+            {top?.title}
+          </div>
         </div>
+        {pushed && top?.showFinishButton ? (
+          <Button
+            type="primary"
+            disabled={finishButtonDisable}
+            loading={finishButtonLoading}
+            onClick={() => top.onFinish?.()}
+          >
+            {top.finishButtonTitle || '完成'}
+          </Button>
+        ) : null}
+      </div>
+    );
+  }
+
+  override render() {
+    const { title, onClose } = this.props;
+    // Embedded in another page it may have nothing to say or to close.
+    const hasHeader = !!title || !!onClose || this.state.routeConfigs.length > 0;
+    return (
+      <div className="zr-route">
+        {hasHeader ? this.renderHeader() : null}
         <div className="zr-route-body">
           <ZRViewQueue onContext={this.takeQueue}>{this.props.render(this)}</ZRViewQueue>
         </div>
