@@ -97,7 +97,7 @@ export class Conversation
 
   /** Also when the page is closed or loaded again: then nothing else of this view ends. */
   readonly dealloc = () => {
-    this.vm.leave();
+    this.vm.read.leave();
     this.markConversationExtra();
     if (this.props.channel.isEqual(ZRApp.shared.openChannel)) ZRApp.shared.openChannel = undefined;
   };
@@ -123,7 +123,7 @@ export class Conversation
 
   private readonly onPageShow = (event: PageTransitionEvent) => {
     if (!event.persisted) return;
-    this.vm.enter();
+    this.vm.read.enter();
     ZRApp.shared.openChannel = this.props.channel;
   };
 
@@ -144,7 +144,8 @@ export class Conversation
   private readonly handleScroll = (beyond: Beyond) => {
     clearTimeout(this.scrollTimer);
     this.scrollTimer = setTimeout(() => this.uploadReadedIfNeed(), SCROLL_END_MS);
-    this.messageMenu?.hide();
+    // The menu of a message stays while the list only follows new ones.
+    if (beyond.below > 0) this.messageMenu?.hide();
     this.look(beyond);
   };
 
@@ -159,7 +160,7 @@ export class Conversation
   }
 
   readonly updateBrowseToMessageSeqAndReminderDoneIfNeed = () => {
-    if (this.vm.isOpen && !document.hidden) this.vm.markSeen(this.list.current?.inSight() ?? []);
+    if (this.vm.isOpen && !document.hidden) this.vm.read.markSeen(this.list.current?.inSight() ?? []);
   };
 
   /** Reports as read what asks for it, from the first row in sight to the last one that is loaded. */
@@ -340,7 +341,6 @@ export class Conversation
   private draw() {
     const { vm } = this;
     const { channel, chatBg } = this.props;
-    const reminders = vm.conversation?.reminders.filter(({ done }) => !done) ?? [];
     let className: string = ConversationClass.root;
     if (vm.isFileOver) className += ` ${ConversationClass.dragOver}`;
     if (vm.currentReplyMessage) className += ` ${ConversationClass.hasReply}`;
@@ -369,8 +369,8 @@ export class Conversation
           <ConversationPositionView
             channel={channel}
             showScrollToBottom={vm.showScrollToBottomBtn}
-            unreadCount={vm.unreadCount}
-            reminders={reminders}
+            unreadCount={vm.read.unreadCount}
+            reminders={vm.read.openReminders}
             onScrollToBottom={() => vm.onDownArrow()}
             onReminder={(reminder: Reminder) => vm.locateReminder(reminder)}
           />

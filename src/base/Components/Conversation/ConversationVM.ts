@@ -1,11 +1,10 @@
 import { im } from '../../../im';
-import { Channel } from '../../../im/Channel';
-import { Conversation, ConversationAction, type Reminder } from '../../../im/Conversation';
+import type { Channel } from '../../../im/Channel';
+import type { Conversation, Reminder } from '../../../im/Conversation';
 import type { CMDContent } from '../../../im/contents/CMDContent';
 import { MessageText } from '../../../im/contents/MessageText';
 import { type Message, MessageStatus, type SendAck, Setting } from '../../../im/Message';
 import type { MessageContent } from '../../../im/MessageContent';
-import { ChannelTypePerson } from '../../../im/wire';
 import { MergeforwardContent } from '../../Messages/Contents/MergeforwardContent';
 import { EndpointID, MessageContentTypeConst, MessageReasonCode } from '../../Service/Const';
 import { failureMessage, logFailure } from '../../Service/Failure';
@@ -21,7 +20,7 @@ import { ExtrasSync } from './ExtrasSync';
 import { openingSeq } from './firstPage';
 import { GroupMembers } from './GroupMembers';
 import { MessagePages } from './MessagePages';
-import { countNewMessages } from './newMessages';
+import { ReadState } from './ReadState';
 import { SendQueue } from './SendQueue';
 
 /** Before a page is asked for again that could not be had. */
@@ -49,10 +48,6 @@ export class ConversationVM extends ProviderListener {
   failure = '';
   /** The line above what is new follows this message. */
   initLocateMessageSeq = 0;
-  /** Highest sequence that the user has seen; absent while nothing is known of the chat. */
-  browseToMessageSeq?: number;
-  /** New messages below what the user has seen. */
-  unreadCount = 0;
   showScrollToBottomBtn = false;
   selectMessage?: Message;
   selectUID = '';
@@ -66,14 +61,12 @@ export class ConversationVM extends ProviderListener {
   /** Runs whenever another page may be asked for. */
   onIdle?: () => void;
 
+  readonly read: ReadState;
   readonly members: GroupMembers;
   private readonly pages: MessagePages;
   private readonly display = new DisplayRows();
   private readonly revokers = new Map<string, string>();
   private typingRow?: MessageWrap;
-  private shouldShowHistorySplit = false;
-  private orgUnreadCount = 0;
-  private needSetUnread = false;
   private readonly extras: ExtrasSync;
   /** From the arrival of a page until its rows are in the document. */
   private isDrawing = false;
@@ -88,10 +81,11 @@ export class ConversationVM extends ProviderListener {
     private readonly startSeq: number,
   ) {
     super();
+    this.read = new ReadState(channel);
     this.members = new GroupMembers(channel, (renamed) => this.onRenamed(renamed));
     this.pages = new MessagePages(channel, {
       sendQueue: ConversationVM.sendQueue,
-      newestSeq: () => this.conversation?.newestSeq ?? 0,
+      newestSeq: () => this.read.newestSeq,
       prepare: (row) => this.prepare(row),
     });
     this.extras = new ExtrasSync(
@@ -99,10 +93,6 @@ export class ConversationVM extends ProviderListener {
       () => this.pages.rows,
       (row) => this.redrawAround(row),
     );
-  }
-
-  get conversation(): Conversation | undefined {
-    return im.conversationManager.findConversation(this.channel);
   }
 
   get loading(): boolean {
@@ -133,7 +123,8 @@ export class ConversationVM extends ProviderListener {
     ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, this.clear);
     TypingManager.shared.addTypingListener(this.onTyping);
     this.members.start();
-    this.enter();
+    this.read.enter();
+    this.typingRow = this.newTypingRow();
     this.openFirstPage();
   }
 
@@ -152,27 +143,6 @@ export class ConversationVM extends ProviderListener {
     this.cancelMore();
   }
 
-  /** From here on this view counts what is new. */
-  enter(): void {
-    const { conversation } = this;
-    this.orgUnreadCount = conversation?.unread ?? 0;
-    this.unreadCount = this.orgUnreadCount;
-    this.shouldShowHistorySplit = this.unreadCount > 0;
-    if (conversation?.newestSeq) this.seen(conversation.newestSeq - this.unreadCount);
-    im.conversationManager.openConversation = conversation ?? new Conversation(this.channel);
-  }
-
-  /** Reports what was seen. The requests survive the page. */
-  leave(): void {
-    const { openConversation } = im.conversationManager;
-    if (openConversation?.channel.isEqual(this.channel)) im.conversationManager.openConversation = undefined;
-    if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount) {
-      ZRApp.conversationProvider.markConversationUnread(this.channel, this.unreadCount);
-    }
-    const done = this.conversation?.reminders.filter((reminder) => reminder.done) ?? [];
-    if (done.length > 0) im.reminderManager.done(done.map(({ reminderID }) => reminderID));
-  }
-
   // Pages
 
   async openFirstPage(): Promise<void> {
@@ -187,7 +157,7 @@ export class ConversationVM extends ProviderListener {
 
   /** Loads and shows the page of a message, the newest page for 0, or where the user left off. */
   requestMessagesOfFirstPage(seq?: number, done?: () => void): Promise<void> {
-    this.initLocateMessageSeq = seq ?? (this.orgUnreadCount > 0 ? (this.browseToMessageSeq ?? 0) : 0);
+    this.initLocateMessageSeq = seq ?? this.read.browseToMessageSeq ?? 0;
     return this.syncMessages(seq ?? this.openingSeq(), done);
   }
 
@@ -246,7 +216,7 @@ export class ConversationVM extends ProviderListener {
   /** Shows a quoted message: at once when it is loaded, else with its page. */
   async locateMessage(seq: number): Promise<void> {
     const row = this.findMessageWithMessageSeq(seq);
-    if (row) this.list?.scrollToRow(row);
+    if (row && this.drawnFrom === 0) this.list?.scrollToRow(row);
     else await this.requestMessagesOfFirstPage(seq);
     this.remindOf(seq);
   }
@@ -255,41 +225,7 @@ export class ConversationVM extends ProviderListener {
     await this.syncMessages(reminder.messageSeq);
     if (this.findMessageWithMessageSeq(reminder.messageSeq)) this.remindOf(reminder.messageSeq);
     // Its message is gone, so it could never be seen.
-    else this.markRemindersDone((one) => one === reminder);
-  }
-
-  // What the user has seen
-
-  /** These rows are in sight. */
-  markSeen(rows: MessageWrap[]): void {
-    for (const row of rows) this.seen(row.messageSeq);
-    this.refreshNewMsgCount();
-    const seqs = new Set(rows.map(({ messageSeq }) => messageSeq));
-    this.markRemindersDone(({ messageSeq }) => seqs.has(messageSeq));
-  }
-
-  private markRemindersDone(isSeen: (reminder: Reminder) => boolean): void {
-    const { conversation } = this;
-    const done = conversation?.reminders.filter((reminder) => !reminder.done && isSeen(reminder));
-    if (!conversation || !done?.length) return;
-    for (const reminder of done) reminder.done = true;
-    // A new list, so that views which compare lists see the change.
-    conversation.reminders = [...conversation.reminders];
-    im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
-  }
-
-  private seen(seq: number): void {
-    this.browseToMessageSeq = Math.max(this.browseToMessageSeq ?? 0, seq);
-  }
-
-  private refreshNewMsgCount(): void {
-    const { conversation } = this;
-    const count = countNewMessages(conversation?.newestSeq ?? 0, this.browseToMessageSeq);
-    if (count === this.unreadCount) return;
-    this.unreadCount = count;
-    if (!conversation) return;
-    conversation.unread = count;
-    im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+    else this.read.markRemindersDone((one) => one === reminder);
   }
 
   // Sending, deleting, choosing
@@ -312,10 +248,10 @@ export class ConversationVM extends ProviderListener {
 
   /** Sends what is chosen as one bundle. */
   sendMergeforward(channels: Channel[]): void {
-    const messages = this.getCheckedMessages().map(({ message }) => message);
-    const users = messages.map(({ fromUID }) => {
-      const info = im.channelManager.getChannelInfo(new Channel(fromUID, ChannelTypePerson));
-      return { uid: fromUID, name: info?.title ?? '' };
+    const chosen = this.getCheckedMessages();
+    const messages = chosen.map(({ message }) => message);
+    const users = chosen.map(({ fromUID, from, send }) => {
+      return { uid: fromUID, name: from?.title || (send ? ZRApp.loginInfo.name : '') };
     });
     for (const channel of channels) {
       this.sendMessage(new MergeforwardContent(this.channel.channelType, users, messages), channel);
@@ -375,7 +311,7 @@ export class ConversationVM extends ProviderListener {
     if (!channel.isEqual(this.channel) || header.noPersist) return;
     if (contentType === MessageContentTypeConst.rtcData) return;
     const row = new MessageWrap(message);
-    if (header.reddot && !row.send) this.needSetUnread = true;
+    if (header.reddot && !row.send) this.read.needSetUnread = true;
     this.appendMessage(row);
   };
 
@@ -384,10 +320,12 @@ export class ConversationVM extends ProviderListener {
     const follows = isJustWritten || !this.showScrollToBottomBtn;
     const isShown = this.pages.add(row);
     // Seen as soon as it is drawn: a badge would only flash.
-    if (row.send || (isShown && follows && !document.hidden)) this.seen(row.messageSeq);
-    this.refreshNewMsgCount();
+    if (row.send || (isShown && follows && !document.hidden)) this.read.seen(row.messageSeq);
+    this.read.refreshNewMsgCount();
     if (isShown) this.refreshMessages(() => follows && this.list?.scrollToEnd(true));
+    // Whoever writes wants to see it.
     else if (isJustWritten && this.pullupHasMore) this.onDownArrow().catch(logPageFailure);
+    else if (isJustWritten && this.failure) this.openFirstPage();
   }
 
   /** The record has its outcome already. */
@@ -396,8 +334,8 @@ export class ConversationVM extends ProviderListener {
     const row = this.findMessageWithClientMsgNo(message.clientMsgNo);
     if (row) row.reasonCode = reasonCode;
     if (reasonCode === MessageReasonCode.reasonSuccess) {
-      this.seen(message.messageSeq);
-      this.refreshNewMsgCount();
+      this.read.seen(message.messageSeq);
+      this.read.refreshNewMsgCount();
       // A page that was asked for just before lacks the message.
       if (row ? this.pages.settle(row) : this.pages.add(new MessageWrap(message))) this.refreshMessages();
     }
@@ -419,23 +357,21 @@ export class ConversationVM extends ProviderListener {
 
   private readonly onTyping = (channel: Channel, typing: boolean) => {
     if (!channel.isEqual(this.channel)) return;
-    const message = typing && !this.showScrollToBottomBtn && this.typingMessage();
-    if (!message && !this.typingRow) return;
-    this.typingRow = message ? new MessageWrap(message) : undefined;
-    this.refreshMessages(() => message && this.list?.scrollToEnd(false));
+    const row = typing && !this.showScrollToBottomBtn ? this.newTypingRow() : undefined;
+    if (!row && !this.typingRow) return;
+    this.typingRow = row;
+    if (this.isOpen) this.refreshMessages(() => row && this.list?.scrollToEnd(false));
   };
 
   private readonly onConversation = (conversation: Conversation) => {
     if (!conversation.channel.isEqual(this.channel)) return;
-    if (conversation.unread !== this.unreadCount) {
-      // Read on another device.
-      this.unreadCount = conversation.unread;
-      this.seen(conversation.newestSeq - conversation.unread);
-    }
+    this.read.followUnread(conversation.unread);
     this.notifyListener();
     // A message of this very moment reaches the message listeners next.
     queueMicrotask(() => {
-      if (this.pages.missesNewest()) this.onIdle?.();
+      if (!this.pages.missesNewest()) return;
+      this.extras.run();
+      this.onIdle?.();
     });
   };
 
@@ -448,8 +384,9 @@ export class ConversationVM extends ProviderListener {
     ConversationVM.sendQueue.clear(channel);
     if (!channel.isEqual(this.channel)) return;
     this.pages.clear();
-    this.seen(this.conversation?.newestSeq ?? 0);
-    this.refreshNewMsgCount();
+    this.drawnFrom = 0;
+    this.read.seen(this.read.newestSeq);
+    this.read.refreshNewMsgCount();
     this.refreshMessages();
   };
 
@@ -486,7 +423,7 @@ export class ConversationVM extends ProviderListener {
   private refreshMessages(drawn?: () => void): void {
     const rows = this.pages.rows.slice(this.drawnFrom);
     const shown = this.typingRow && !this.pullupHasMore ? [...rows, this.typingRow] : rows;
-    this.messages = this.display.build(shown, this.shouldShowHistorySplit ? this.initLocateMessageSeq : 0);
+    this.messages = this.display.build(shown, this.read.orgUnreadCount > 0 ? this.initLocateMessageSeq : 0);
     this.notifyListener(drawn);
   }
 
@@ -506,14 +443,15 @@ export class ConversationVM extends ProviderListener {
 
   private openingSeq(): number {
     return openingSeq({
-      unread: this.orgUnreadCount,
-      browseTo: this.browseToMessageSeq ?? 0,
+      unread: this.read.orgUnreadCount,
+      browseTo: this.read.browseToMessageSeq ?? 0,
       keepMessageSeq: im.conversationManager.getExtra(this.channel)?.keepMessageSeq ?? 0,
     });
   }
 
-  private typingMessage(): Message | undefined {
-    return TypingManager.shared.getFakeTypingMessage(this.channel);
+  private newTypingRow(): MessageWrap | undefined {
+    const message = TypingManager.shared.getFakeTypingMessage(this.channel);
+    return message && new MessageWrap(message);
   }
 }
 

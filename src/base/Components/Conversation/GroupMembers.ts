@@ -1,6 +1,7 @@
 import { im } from '../../../im';
-import type { Channel, Subscriber } from '../../../im/Channel';
-import { ChannelTypeGroup } from '../../../im/wire';
+import { Channel, type Subscriber } from '../../../im/Channel';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
+import { displayName } from '../../Messages/senderName';
 import { logFailure } from '../../Service/Failure';
 import { ZRApp } from '../../Service/ZRApp';
 import { SuperGroup } from '../../Utils/SuperGroup';
@@ -32,9 +33,12 @@ export class GroupMembers {
 
   reload(): void {
     const before = new Map(this.all.map((member) => [member.uid, nameOf(member)]));
+    // Who wasn't known as a member was shown by their own name.
+    const shown = ({ uid }: Subscriber) =>
+      before.get(uid) ?? displayName(im.channelManager.getChannelInfo(new Channel(uid, ChannelTypePerson)));
     this.all = im.channelManager.getSubscribes(this.channel);
     this.others = this.all.filter(({ uid }) => uid !== ZRApp.loginInfo.uid);
-    const renamed = this.all.filter((member) => before.get(member.uid) !== nameOf(member));
+    const renamed = this.all.filter((member) => shown(member) !== nameOf(member));
     this.changed(new Set(renamed.map(({ uid }) => uid)));
   }
 

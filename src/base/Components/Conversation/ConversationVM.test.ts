@@ -1,0 +1,359 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { im } from '../../../im';
+import { Channel } from '../../../im/Channel';
+import { MessageText } from '../../../im/contents/MessageText';
+import { Message, MessageExtra } from '../../../im/Message';
+import { Reason, type WireMessage } from '../../../im/wire';
+import { EndpointID } from '../../Service/Const';
+import type { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
+import type { MessageWrap } from '../../Service/Model';
+import { TypingManager } from '../../Service/TypingManager';
+import { ZRApp } from '../../Service/ZRApp';
+import { ConversationVM } from './ConversationVM';
+
+const ann = new Channel('ann', 1);
+const bob = new Channel('bob', 1);
+let vm: ConversationVM;
+/** Requests for pages, answered by the test in any order. */
+let asked: {
+  options: SyncMessageOptions;
+  answer: (page: (number | Message)[]) => Promise<void>;
+  fail: () => Promise<void>;
+}[];
+const list = { scrollToRow: vi.fn(), scrollToEnd: vi.fn(), redraw: vi.fn() };
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
+
+function stored(seq: number, more: Partial<Message> = {}): Message {
+  const message = new Message();
+  Object.assign(message, {
+    channel: vm.channel,
+    messageSeq: seq,
+    messageID: `${seq}`,
+    clientMsgNo: `no-${seq}`,
+  });
+  message.fromUID = 'ann';
+  message.content = new MessageText(`text ${seq}`);
+  return Object.assign(message, more);
+}
+
+function arrive(seq: number, more: Partial<WireMessage> = {}): void {
+  im.chatManager.arrived({
+    message_id: `${seq}`,
+    message_seq: seq,
+    client_msg_no: `no-${seq}`,
+    client_seq: 0,
+    from_uid: 'ann',
+    channel_id: 'ann',
+    channel_type: 1,
+    timestamp: 1000 + seq,
+    setting: 0,
+    header: { red_dot: 1, no_persist: 0 },
+    payload: { type: 1, content: `text ${seq}` },
+    ...more,
+  });
+}
+
+function acknowledge(message: Message, seq: number, reason: number = Reason.success): void {
+  im.chatManager.answered({
+    client_msg_no: message.clientMsgNo,
+    message_id: seq ? `${seq}` : '',
+    message_seq: seq,
+    timestamp: 2000,
+    reason,
+  });
+}
+
+function command(cmd: string, param: object): void {
+  arrive(0, { header: { red_dot: 0, no_persist: 1 }, payload: { type: 99, cmd, param } });
+}
+
+/** Opens the chat as its view does, which draws at once here. */
+function open(channel = ann, seq = 0): void {
+  vm?.didUnMount();
+  vm?.read.leave();
+  vm = new ConversationVM(channel, seq);
+  vm.list = list;
+  vm.listen((done) => done?.());
+  vm.didMount();
+}
+
+const seqs = () =>
+  vm.messages.filter(({ contentType }) => contentType > 0).map(({ messageSeq }) => messageSeq);
+const say = (text: string, channel = ann) => vm.sendMessage(new MessageText(text), channel);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  im.config.uid = 'me';
+  ZRApp.loginInfo.uid = 'me';
+  asked = [];
+  ZRApp.conversationProvider = {
+    syncMessages: (_: Channel, options: SyncMessageOptions) =>
+      new Promise((resolve, reject) => {
+        asked.push({
+          options,
+          answer: (page) => {
+            resolve(page.map((one) => (typeof one === 'number' ? stored(one) : one)));
+            return settle().then();
+          },
+          fail: () => {
+            reject({ msg: '服务正在升级' });
+            return settle().then();
+          },
+        });
+      }),
+    markConversationUnread: vi.fn(),
+    deleteMessages: vi.fn(async () => undefined),
+  } as never;
+  open();
+});
+
+afterEach(() => {
+  vm.didUnMount();
+  vm.read.leave();
+  for (const channel of [ann, bob]) {
+    ConversationVM.sendQueue.clear(channel);
+    im.conversationManager.removeConversation(channel);
+    const record = im.conversationManager as unknown as { removed: Map<string, unknown> };
+    record.removed.clear();
+  }
+  vi.clearAllMocks();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+describe('pages', () => {
+  it('keep what came since they were asked for', async () => {
+    arrive(31);
+    await asked[0]!.answer(range(1, 30));
+    expect(seqs()).toEqual(range(1, 31));
+  });
+
+  it('are void once another place was asked for', async () => {
+    await asked[0]!.answer(range(171, 200));
+    arrive(201);
+    vm.pulldownMessages();
+    const jump = vm.locateMessage(60);
+    await asked[2]!.answer(range(55, 84));
+    await jump;
+    await asked[1]!.answer(range(141, 170));
+    expect(seqs()).toEqual(range(55, 84));
+    expect(vm.pullupHasMore).toBe(true);
+    // Not shown, since what lies between is missing.
+    arrive(202);
+    expect(seqs()).toEqual(range(55, 84));
+
+    vm.pullupMessages();
+    expect(asked[3]!.options).toMatchObject({ startMessageSeq: 84, pullMode: 1 });
+    await asked[3]!.answer(range(84, 113));
+    vm.pulldownMessages();
+    expect(asked[4]!.options).toMatchObject({ startMessageSeq: 54, pullMode: 0 });
+    await asked[4]!.answer(range(25, 54));
+    expect(seqs()).toEqual(range(25, 113));
+  });
+
+  it('follow each other past thirty deleted messages, and to the first one after a jump', async () => {
+    await asked[0]!.answer(range(31, 60));
+    vm.pulldownMessages();
+    await asked[1]!.answer(range(1, 30).map((seq) => stored(seq, { isDeleted: true })));
+    expect(seqs()).toEqual(range(31, 60));
+    expect(vm.pulldownFinished).toBe(true);
+    const jump = vm.locateMessage(20);
+    await asked[2]!.answer(range(15, 44));
+    await jump;
+    expect(vm.pulldownFinished).toBe(false);
+  });
+
+  it('go to the next newer message when the wanted one is gone', async () => {
+    await asked[0]!.answer(range(71, 100));
+    const jump = vm.locateMessage(50);
+    await asked[1]!.answer([45, 46, 52, 53]);
+    await jump;
+    expect(list.scrollToRow.mock.lastCall).toEqual([expect.objectContaining({ messageSeq: 52 })]);
+  });
+
+  it('are asked for again after a failure', async () => {
+    await asked[0]!.fail();
+    expect(vm.failure).toBe('服务正在升级');
+    vm.openFirstPage();
+    await asked[1]!.answer(range(31, 60));
+    expect(vm.failure).toBe('');
+
+    vm.onIdle = vi.fn();
+    vm.pulldownMessages();
+    await asked[2]!.fail();
+    expect(vm.loading).toBe(true);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(vm.loading).toBe(false);
+    expect(vm.onIdle).toHaveBeenCalledTimes(1);
+  });
+
+  it('are missing when the service tells of a message that never came', async () => {
+    await asked[0]!.answer(range(1, 30));
+    im.provider.syncConversationsCallback = async () => {
+      const { Conversation } = await import('../../../im/Conversation');
+      return [Object.assign(new Conversation(ann), { unread: 20, lastMessage: stored(50) })];
+    };
+    arrive(31);
+    expect(vm.pullupHasMore).toBe(false);
+    await im.conversationManager.sync();
+    await settle();
+    expect(vm.pullupHasMore).toBe(true);
+    expect(im.conversationManager.findConversation(ann)?.unread).toBe(vm.read.unreadCount);
+    im.provider.syncConversationsCallback = undefined;
+  });
+});
+
+describe('own messages', () => {
+  it('stand last until they have a place, and then in it', async () => {
+    await asked[0]!.answer([1, 2]);
+    const [first, second] = [say('a'), say('b')];
+    arrive(4);
+    expect(seqs()).toEqual([1, 2, 4, 0, 0]);
+    acknowledge(second, 5);
+    acknowledge(first, 3);
+    expect(
+      vm.messages
+        .slice(1)
+        .map(({ message }) => message)
+        .slice(-4),
+    ).toEqual([expect.anything(), first, expect.objectContaining({ messageSeq: 4 }), second]);
+    expect(ConversationVM.sendQueue.rows(ann)).toEqual([]);
+  });
+
+  it('are there once, whichever answer comes first', async () => {
+    await asked[0]!.answer([1]);
+    const forwarded = say('a', bob);
+    open(bob);
+    // The page was put together before the message was stored, but arrives after its acknowledgement.
+    acknowledge(forwarded, 1);
+    await asked[1]!.answer([]);
+    expect(vm.messages.map(({ message }) => message).slice(1)).toEqual([forwarded]);
+
+    const next = say('b', bob);
+    open(ann);
+    open(bob);
+    await asked
+      .at(-1)!
+      .answer([
+        stored(1, { clientMsgNo: forwarded.clientMsgNo }),
+        stored(2, { clientMsgNo: next.clientMsgNo }),
+      ]);
+    expect(seqs()).toEqual([1, 2]);
+    acknowledge(next, 2);
+    expect(seqs()).toEqual([1, 2]);
+  });
+
+  it('that were refused come back with the chat for ten minutes, with their reason', async () => {
+    await asked[0]!.answer([1]);
+    const message = say('a');
+    acknowledge(message, 0, Reason.notAllowSend);
+    const refused = (row: MessageWrap | undefined) => row?.reasonCode;
+    expect(refused(vm.messages.at(-1))).toBe(Reason.notAllowSend);
+    await vi.advanceTimersByTimeAsync(598_000);
+    open();
+    await asked.at(-1)!.answer([1]);
+    expect(refused(vm.messages.at(-1))).toBe(Reason.notAllowSend);
+    await vi.advanceTimersByTimeAsync(3000);
+    open();
+    await asked.at(-1)!.answer([1]);
+    expect(seqs()).toEqual([1]);
+  });
+
+  it('end the reading of old pages', async () => {
+    await asked[0]!.answer(range(171, 200));
+    arrive(201);
+    const jump = vm.locateMessage(60);
+    await asked[1]!.answer(range(55, 84));
+    await jump;
+    say('a');
+    expect(asked[2]!.options).toMatchObject({ startMessageSeq: 0, pullMode: undefined });
+    await asked[2]!.answer(range(172, 201));
+    expect(seqs()).toEqual([...range(172, 201), 0]);
+  });
+});
+
+describe('what happens to messages', () => {
+  it('reaches pages that were asked for before', async () => {
+    command('messageRevoke', { message_id: '2' });
+    await asked[0]!.answer([1, 2]);
+    expect(vm.messages.map(({ revoke }) => revoke)).toEqual([false, false, true]);
+  });
+
+  it('is asked for from the newest known change on, until nothing is left', async () => {
+    const extra = (seq: number, more = {}) =>
+      Object.assign(new MessageExtra(), { messageID: `${seq}`, extraVersion: 100 + seq, ...more });
+    const hook = vi.fn(async (_: Channel, version: number) =>
+      version === 0
+        ? range(1, 100).map((seq) => extra(seq))
+        : [extra(3, { extraVersion: 300, readedCount: 1 })],
+    );
+    im.provider.syncMessageExtraCallback = hook;
+    await asked[0]!.answer([1, 2, 3]);
+    list.redraw.mockClear();
+    command('syncMessageExtra', {});
+    await settle();
+    expect(hook.mock.calls.map(([, version]) => version)).toEqual([0, 200]);
+    expect(vm.findMessageWithMessageSeq(3)?.readedCount).toBe(1);
+    command('syncMessageExtra', {});
+    await settle();
+    expect(hook).toHaveBeenLastCalledWith(ann, 300, 100);
+    im.provider.syncMessageExtraCallback = undefined;
+  });
+
+  it('clears the chat, with what was refused in it and what is still on its way', async () => {
+    await asked[0]!.answer(range(31, 60));
+    acknowledge(say('a'), 0, Reason.notAllowSend);
+    vm.pulldownMessages();
+    ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, ann);
+    await asked[1]!.answer(range(1, 30));
+    expect(vm.messages).toEqual([]);
+    arrive(61);
+    expect(seqs()).toEqual([61]);
+    expect(ConversationVM.sendQueue.rows(ann)).toEqual([]);
+  });
+});
+
+describe('the reader', () => {
+  it('above the end is told how much is new, and typing ends there too', async () => {
+    await asked[0]!.answer([1, 2]);
+    arrive(3);
+    TypingManager.shared.addTyping(ann, 'ann', '安');
+    expect(vm.messages.at(-1)?.contentType).toBe(-2);
+    expect(vm.read.unreadCount).toBe(0);
+    vm.change({ showScrollToBottomBtn: true });
+    list.scrollToEnd.mockClear();
+    TypingManager.shared.removeTyping(ann);
+    expect(vm.messages.at(-1)?.messageSeq).toBe(3);
+    arrive(4);
+    arrive(5);
+    expect(list.scrollToEnd).not.toHaveBeenCalled();
+    const record = im.conversationManager.findConversation(ann)!;
+    expect([vm.read.unreadCount, record.unread]).toEqual([2, 2]);
+    vm.read.markSeen([vm.findMessageWithMessageSeq(4)!]);
+    expect([vm.read.unreadCount, record.unread]).toEqual([1, 1]);
+    vm.read.leave();
+    expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledWith(ann, 1);
+  });
+
+  it('who has read on elsewhere has nothing new here, but an old report changes nothing', async () => {
+    await asked[0]!.answer([1]);
+    arrive(2);
+    vm.change({ showScrollToBottomBtn: true });
+    arrive(3);
+    const record = im.conversationManager.findConversation(ann)!;
+    const report = (unread: number) => {
+      record.unread = unread;
+      im.conversationManager.notifyConversationListeners(record, 1);
+    };
+    report(0);
+    expect(vm.read.unreadCount).toBe(0);
+    report(7);
+    expect([vm.read.unreadCount, record.unread]).toEqual([0, 0]);
+    arrive(4);
+    expect(record.unread).toBe(1);
+  });
+});
