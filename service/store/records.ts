@@ -76,7 +76,7 @@ export interface Relation {
   remark: string;
   friend: number;
   black: number;
-  /** 1 once they had been friends and no longer are. */
+  /** 1 for no friend who has stood among the contacts: pages still have to hear that they left. */
   is_deleted: number;
   source: string;
   version: number;

@@ -15,7 +15,8 @@ export const contacts: Routes = (api, service) => {
     const since = fields.int('version', 0);
     const keyword = fields.text('keyword', '').trim().toLowerCase();
     return [...store.relationsOf(uid)]
-      .filter(({ friend, black, version }) => (since ? version > since : friend || black))
+      .filter(({ friend, black, is_deleted }) => friend || black || (since && is_deleted))
+      .filter(({ version }) => version > since)
       .sort((a, b) => a.version - b.version)
       .map(({ other, friend, black, version }) => ({
         ...personView(service, uid, other)!,

@@ -137,7 +137,8 @@ export const friends: Routes = (api, { store, events, clock }) => {
 
   const blacklist = (black: 0 | 1) => async (request: { uid: string; params: { uid: string } }) => {
     const other = someoneElse(request.uid, request.params.uid).uid;
-    store.changeRelation(request.uid, other, { black });
+    const is_deleted = store.relation(request.uid, other)?.friend ? 0 : 1;
+    store.changeRelation(request.uid, other, { black, is_deleted });
     updateBoth(request.uid, other);
     return {};
   };

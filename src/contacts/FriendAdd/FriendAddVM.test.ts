@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import type { CommonDataSourceAPI } from '../../base/Service/DataSource/DataSource';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { FriendAddVM } from './FriendAddVM';
+
+type Reply = Awaited<ReturnType<CommonDataSourceAPI['searchUser']>>;
+const searchUser = vi.fn<CommonDataSourceAPI['searchUser']>();
+ZRApp.dataSource.commonDataSource = { searchUser } as Partial<CommonDataSourceAPI> as CommonDataSourceAPI;
+const found: Reply = { exist: 1, data: { uid: 'a', vercode: 'v' } };
+
+function search(text: string): { vm: FriendAddVM; done: Promise<void> } {
+  const vm = new FriendAddVM();
+  vm.setKeyword(text);
+  return { vm, done: vm.searchUser() };
+}
+
+test.each<[string, () => Promise<Reply>, string]>([
+  ['somebody', async () => found, ''],
+  ['nobody', async () => ({ exist: 0 }), '用户不存在！'],
+  ['a user without a uid', async () => ({ exist: 1, data: { uid: '', vercode: '' } }), '用户不存在！'],
+  ['a refusal', () => Promise.reject({ msg: '搜索太频繁' }), '搜索太频繁'],
+  ['a failure without words', () => Promise.reject({}), '搜索失败，请重试'],
+])('a search that gives %s', async (_, reply, error) => {
+  searchUser.mockImplementationOnce(reply);
+  const { vm, done } = search(' 660101 ');
+  await done;
+  expect(searchUser).toHaveBeenLastCalledWith('660101');
+  expect([vm.error, vm.result?.uid, vm.spinning]).toEqual([error, error ? undefined : 'a', false]);
+});
+
+test('typing makes a search under way worthless', async () => {
+  let answer = () => {};
+  searchUser.mockReturnValueOnce(new Promise((resolve) => (answer = () => resolve(found))));
+  const { vm, done } = search('66010');
+  vm.setKeyword('660101');
+  expect(vm.spinning).toBe(false);
+  answer();
+  await done;
+  expect(vm.result).toBeUndefined();
+});
