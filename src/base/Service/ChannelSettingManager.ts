@@ -1,3 +1,4 @@
+import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { toast } from '../Components/Look/toast';
 import { failureMessage } from './Failure';
@@ -43,6 +44,8 @@ export class ChannelSettingManager {
   private async write(fields: Record<string, unknown>, channel: Channel): Promise<void> {
     try {
       await ZRApp.dataSource.channelDataSource.updateSetting(fields, channel);
+      // Whoever waits for this draws what is known of the chat, which must be the new state by then.
+      await im.channelManager.fetchChannelInfo(channel).catch(() => {});
     } catch (failure) {
       toast.error(failureMessage(failure));
     }
