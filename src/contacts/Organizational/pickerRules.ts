@@ -30,8 +30,8 @@ export function listed(candidates: IndexTableItem[], search: string): LetterGrou
 }
 
 /**
- * The choice after one of the people shown was ticked or unticked: those ticked on the screen in their order there,
- * then who was chosen before and isn't shown now.
+ * The choice after one person was ticked or unticked: those ticked on the screen in their order there, then who was
+ * chosen before and isn't shown now.
  */
 export function toggled(
   chosen: IndexTableItem[],
@@ -41,5 +41,6 @@ export function toggled(
   const ticked = new Set(chosen.map(({ id }) => id));
   if (!ticked.delete(person.id)) ticked.add(person.id);
   const shownIDs = new Set(shown.map(({ id }) => id));
-  return [...shown.filter(({ id }) => ticked.has(id)), ...chosen.filter(({ id }) => !shownIDs.has(id))];
+  const outOfSight = chosen.filter(({ id }) => !shownIDs.has(id));
+  return [...shown, ...outOfSight].filter(({ id }) => ticked.has(id));
 }
