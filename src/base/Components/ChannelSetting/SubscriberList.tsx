@@ -3,10 +3,11 @@ import { im } from '../../../im';
 import { Channel, type Subscriber } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { Provider } from '../../Service/Provider';
+import { ZRApp } from '../../Service/ZRApp';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { Checkbox } from '../Form/Checkbox';
 import { Search } from '../Form/Search';
-import { Empty, Loading, Skeleton } from '../Look/States';
+import { Empty, Failed, Loading, Skeleton } from '../Look/States';
 import { knownNameOf, roleTextOf } from './memberNames';
 import { SubscriberListVM } from './SubscriberListVM';
 import { showMember } from './showMember';
@@ -26,6 +27,9 @@ export interface SubscriberListProps {
 /** All members of a group, to look through or to choose from. */
 export function SubscriberList({ channel, canSelect = false, onSelect }: SubscriberListProps) {
   const [selected, setSelected] = useState<Subscriber[]>([]);
+  const [contactRemarks] = useState(
+    () => new Map(ZRApp.dataSource.contactsList.map(({ uid, remark }) => [uid, remark])),
+  );
 
   const press = (member: Subscriber) => {
     if (!canSelect) {
@@ -56,13 +60,12 @@ export function SubscriberList({ channel, canSelect = false, onSelect }: Subscri
                 <MemberRow
                   key={member.uid}
                   member={member}
+                  contactRemark={contactRemarks.get(member.uid)}
                   checked={canSelect ? selected.some(({ uid }) => uid === member.uid) : undefined}
                   onClick={() => press(member)}
                 />
               ))}
-              {!vm.hasLoaded && vm.hasMore && <Skeleton height={52} avatar={36} />}
-              {vm.hasLoaded && vm.loading && <Loading />}
-              {vm.hasLoaded && vm.subscribers.length === 0 && <Empty text="没有匹配的成员" />}
+              <ListEnd vm={vm} />
             </div>
           </div>
         );
@@ -71,16 +74,28 @@ export function SubscriberList({ channel, canSelect = false, onSelect }: Subscri
   );
 }
 
+/** What stands below the members that are there. */
+function ListEnd({ vm }: { vm: SubscriberListVM }) {
+  if (vm.hasLoaded) {
+    if (vm.loading) return <Loading />;
+    return vm.subscribers.length === 0 ? <Empty text="没有匹配的成员" /> : null;
+  }
+  if (vm.failed) return <Failed message="群成员加载失败" onRetry={() => vm.requestSubscribers()} />;
+  return <Skeleton height={52} avatar={36} />;
+}
+
 interface MemberRowProps {
   member: Subscriber;
+  /** As it was when the list opened. */
+  contactRemark?: string;
   /** Absent when nothing can be chosen. */
   checked?: boolean;
   onClick: () => void;
 }
 
-function MemberRow({ member, checked, onClick }: MemberRowProps) {
+function MemberRow({ member, contactRemark, checked, onClick }: MemberRowProps) {
   const person = new Channel(member.uid, ChannelTypePerson);
-  const remark = im.channelManager.getChannelInfo(person)?.orgData.remark;
+  const remark = im.channelManager.getChannelInfo(person)?.orgData.remark ?? contactRemark;
   return (
     <button type="button" className="zr-subscriberlist-row" aria-pressed={checked} onClick={onClick}>
       {checked !== undefined && <Checkbox checked={checked} />}

@@ -19,6 +19,8 @@ export class SubscriberListVM extends ProviderListener {
   loading = false;
   /** Whether a page has arrived for this keyword. */
   hasLoaded = false;
+  /** The last request failed, which the user has been told. */
+  failed = false;
   private disposed = false;
   /** Number of the newest request; answers of older ones are ignored. */
   private requestSequence = 0;
@@ -52,17 +54,19 @@ export class SubscriberListVM extends ProviderListener {
     const { uid } = ZRApp.loginInfo;
     const isCurrent = () => sequence === this.requestSequence && uid === ZRApp.loginInfo.uid;
     this.loading = true;
+    this.failed = false;
     this.notifyListener();
     try {
       const query = { page, limit, keyword };
       const members = await ZRApp.dataSource.channelDataSource.subscribers(this.channel, query);
       if (!isCurrent()) return;
       this.hasMore = members.length >= limit;
-      this.subscribers = page === 1 ? members : [...this.subscribers, ...members];
+      this.subscribers = page === 1 ? members : withNew(this.subscribers, members);
       this.currPage = page;
       this.hasLoaded = true;
     } catch (failure) {
       if (!isCurrent()) return;
+      this.failed = true;
       logFailure('群成员加载失败', failure);
       toast.error('群成员加载失败，请重试');
     } finally {
@@ -94,4 +98,10 @@ export class SubscriberListVM extends ProviderListener {
     this.requestSequence += 1;
     this.loading = false;
   }
+}
+
+/** Somebody who joined or left meanwhile moves others from one page to the next. */
+function withNew(loaded: Subscriber[], page: Subscriber[]): Subscriber[] {
+  const known = new Set(loaded.map(({ uid }) => uid));
+  return [...loaded, ...page.filter(({ uid }) => !known.has(uid))];
 }

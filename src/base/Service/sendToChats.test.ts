@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { im } from '../../im';
+import { Channel } from '../../im/Channel';
+import { MessageText } from '../../im/contents/MessageText';
+import { Message, SendRefused } from '../../im/Message';
+import { sendToChats } from './sendToChats';
+
+test('success is told only once every chat has taken the message', async () => {
+  const answers: ((failure?: Error) => void)[] = [];
+  vi.spyOn(im.chatManager, 'send').mockImplementation(() =>
+    Object.assign(new Message(), {
+      acknowledged: new Promise<void>((resolve, reject) => {
+        answers.push((failure) => (failure ? reject(failure) : resolve()));
+      }),
+    }),
+  );
+  const chats = [new Channel('a', 1), new Channel('b', 2)];
+  const done = vi.fn();
+  const sent = sendToChats(() => new MessageText('你好'), chats).then(done);
+  answers[0]();
+  await Promise.resolve();
+  expect(done).not.toHaveBeenCalled();
+  answers[1]();
+  await sent;
+
+  const refused = sendToChats(() => new MessageText('你好'), chats);
+  answers[2](new SendRefused(11, '你已被禁言或全员禁言'));
+  answers[3]();
+  await expect(refused).rejects.toMatchObject({ msg: '你已被禁言或全员禁言' });
+});
