@@ -47,12 +47,36 @@ test('a list that was scrolled stays there while rows move in it', async ({ corv
   expect(await list.evaluate((element) => element.scrollTop)).toBe(200);
 });
 
-test('a draft from another device stands in the list', async ({ corvale }) => {
+test('what was read in the open chat stays read after a lost connection', async ({ corvale }) => {
   const page = await corvale.open('知夏');
-  await expect(row(page, '临川')).toBeVisible();
-  await corvale.request('知夏', 'POST', 'conversations/u_1009/1/extra', { draft: '半句' });
+  const { uid } = await corvale.token('知夏');
+  const friend = row(page, '临川');
+  await friend.click();
+  await expect(messages(page).first()).toBeVisible();
+  corvale.control!.sendMessage('u_1009', uid, 1, '今晚来吗');
+  await expect(messages(page).filter({ hasText: '今晚来吗' })).toBeVisible();
+
+  const answers = () =>
+    corvale.control!.requests.filter(({ path, status }) => path === 'conversation/sync' && status === 200)
+      .length;
+  const before = answers();
+  corvale.control!.dropConnections(uid);
+  await expect.poll(answers, { timeout: 20_000 }).toBeGreaterThan(before);
+  corvale.control!.sendMessage('u_1006', uid, 1, '我到了');
+  await expect(row(page, '江晚')).toContainText('我到了');
+  await expect(friend.getByRole('img', { name: '条未读消息' })).toHaveCount(0);
+});
+
+test('drafts stand in the list, from here and from another device', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await row(page, '江晚').click();
+  await page.getByPlaceholder('请输入消息').fill('半句');
+  await row(page, '小满').click();
+  await expect(row(page, '江晚')).toContainText('[草稿]半句');
+
+  await corvale.request('知夏', 'POST', 'conversations/u_1009/1/extra', { draft: '路上写的' });
   corvale.control!.sendCommand({ uids: ['u_1001'] }, 'syncConversationExtra');
-  await expect(row(page, '临川')).toContainText('[草稿]半句');
+  await expect(row(page, '临川')).toContainText('[草稿]路上写的');
 });
 
 test('pin, mute, clear and close', async ({ corvale }) => {
@@ -151,6 +175,33 @@ test('opening a chat draws two rows, a message to a closed one draws its own', a
   await expect(row(page, '江晚')).toContainText('在吗');
   expect(await drawnRows(page)).toEqual(['江晚']);
   expect(before).toBeTruthy();
+});
+
+test('the picker finds chats and friends, and sends to each that was chosen', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await row(page, '临川').click();
+  corvale.control!.next('GET friend/sync', { fail: 500 });
+  await messages(page).locator('.zr-message-base-bubble').last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '转发' }).click();
+  const picker = page.locator('.zr-conversationselect');
+  const entries = (name: string) => picker.locator('.zr-conversationselect-item').filter({ hasText: name });
+  await expect(picker.getByText('好友加载失败，请重试。')).toBeVisible();
+  await picker.getByRole('button', { name: '重试' }).click();
+
+  // A friend with a conversation stands in both lists, and is one choice.
+  await picker.getByPlaceholder('搜索').fill('小满');
+  await expect(entries('小满')).toHaveCount(2);
+  await expect(entries('临川')).toHaveCount(0);
+  await entries('小满').last().click();
+  await expect(entries('小满').first()).toHaveAttribute('aria-pressed', 'true');
+  await picker.getByPlaceholder('搜索').fill('');
+  await entries('周末团建筹备').click();
+  await entries('江晚').first().click();
+  await picker.getByRole('button', { name: '移除江晚' }).click();
+  await picker.getByRole('button', { name: '确认(2)' }).click();
+  await expect(picker).toBeHidden();
+  await expect(row(page, '周末团建筹备')).toContainText('刚刚');
+  await expect(row(page, '小满').locator('.zr-conversationlist-time')).toHaveText('刚刚');
 });
 
 test('without an answer the list says so and asks again', async ({ corvale }) => {

@@ -1,5 +1,6 @@
 import {
   type KeyboardEvent,
+  type ReactElement,
   useCallback,
   useDeferredValue,
   useEffect,
@@ -143,7 +144,11 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
           settingsOpen={settingsOpen}
           onSettings={() => setSettingsOpen(!settingsOpen)}
         />
-        {ZRApp.endpoints.channelHeaderBelowItems(channel)}
+        {ZRApp.endpoints.channelHeaderBelowItems(channel).map((item) => (
+          <div key={(item as ReactElement).key} className="zr-chat-conversation-below">
+            {item}
+          </div>
+        ))}
         <div className={ChatPageClass.conversation}>{conversation}</div>
       </div>
       <section
