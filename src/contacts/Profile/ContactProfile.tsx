@@ -4,6 +4,7 @@ import { Failed, Loading } from '../../base/Components/Look/States';
 import { FriendButtons } from '../../base/Components/UserInfo/FriendButtons';
 import { SexMark } from '../../base/Components/UserInfo/SexMark';
 import { UserActions } from '../../base/Components/UserInfo/UserActions';
+import { UserRelation } from '../../base/Service/Const';
 import { Provider } from '../../base/Service/Provider';
 import { Section } from '../../base/Service/Section';
 import { Channel } from '../../im/Channel';
@@ -61,7 +62,7 @@ function Profile({ vm }: { vm: ContactProfileVM }) {
       </div>
       <RemarkLine vm={vm} />
       {rows.length ? <Sections sections={[new Section({ rows })]} /> : null}
-      <FriendButtons uid={vm.uid} />
+      {vm.relation() === UserRelation.friend ? <FriendButtons uid={vm.uid} /> : null}
     </div>
   );
 }
