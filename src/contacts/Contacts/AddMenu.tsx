@@ -1,11 +1,12 @@
 import { Dropdown } from 'antd';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
 import { ZRApp } from '../../base/Service/ZRApp';
 
 /** The button with the ways to start something new. */
 export function AddMenu() {
   const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
   const entries = ZRApp.shared.chatMenus();
   const enabled = entries.some(({ onClick }) => onClick);
   const items = entries.map(({ title, icon, onClick }) => ({
@@ -15,16 +16,23 @@ export function AddMenu() {
     disabled: !onClick,
     onClick,
   }));
+  const change = (next: boolean) => {
+    setOpen(next);
+    // The menu takes the focus with it.
+    if (!next && document.activeElement?.closest('[role="menu"]')) button.current?.focus();
+  };
   return (
     <Dropdown
       menu={{ items }}
       open={open && enabled}
-      onOpenChange={setOpen}
+      onOpenChange={change}
+      autoFocus
       trigger={['click']}
       placement="bottomRight"
       disabled={!enabled}
     >
       <button
+        ref={button}
         type="button"
         className="zr-contacts-add"
         aria-label="新建会话"

@@ -1,14 +1,11 @@
 import { Button } from 'antd';
-import { ContactsSelect } from '../../base/Components/IndexTable/ContactsSelect';
 import { Empty, Failed, Skeleton } from '../../base/Components/Look/States';
-import { toast } from '../../base/Components/Look/toast';
-import type { FinishButtonContext } from '../../base/Components/ViewQueue/ZRViewQueueHeader';
-import { failureMessage } from '../../base/Service/Failure';
 import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { ChannelRow } from '../Contacts/ChannelRow';
 import { ContactsPage } from '../Contacts/ContactsPage';
 import { GroupSaveVM } from './GroupSaveVM';
+import { NewGroup } from './NewGroup';
 
 /** The groups that the user has saved, and the way to a new one. */
 export function GroupSave() {
@@ -20,7 +17,7 @@ function Page({ vm }: { vm: GroupSaveVM }) {
     <ContactsPage
       title="保存的群聊"
       action={
-        <Button size="small" onClick={pickMembers}>
+        <Button size="small" onClick={() => ZRApp.routeLeft.push(<NewGroup />)}>
           新建群
         </Button>
       }
@@ -37,38 +34,5 @@ function Page({ vm }: { vm: GroupSaveVM }) {
         />
       ))}
     </ContactsPage>
-  );
-}
-
-function pickMembers(): void {
-  let uids: string[] = [];
-  let button: FinishButtonContext | undefined;
-  let creating = false;
-  const create = async () => {
-    if (!uids.length || creating) return;
-    creating = true;
-    button?.loading(true);
-    try {
-      await ZRApp.dataSource.channelDataSource.createChannel(uids);
-      ZRApp.routeLeft.pop();
-    } catch (failure) {
-      toast.error(failureMessage(failure));
-    }
-    creating = false;
-    button?.loading(false);
-  };
-  ZRApp.routeLeft.push(
-    <ContactsSelect
-      showHeader
-      showFinishButton
-      onSelect={(items) => {
-        uids = items.map(({ id }) => id);
-      }}
-      onFinishButtonContext={(context) => {
-        button = context;
-      }}
-      onFinished={create}
-      onBack={() => ZRApp.routeLeft.pop()}
-    />,
   );
 }
