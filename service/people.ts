@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { channelID, groupOfChannel } from './store/channels.ts';
+import { ChannelTypeCustomerService, channelID, channelKey, groupOfChannel } from './store/channels.ts';
 import type { Store } from './store/Store.ts';
 
 /**
@@ -22,6 +22,13 @@ export function sourceOfVercode(store: Store, uid: string, other: string, code: 
   const together = store.member(groupNo, uid)?.status === 1 && store.member(groupNo, other);
   if (!group || !together || groupVercode(store, other, groupNo) !== code) return undefined;
   return `来自群聊“${group.name}”`;
+}
+
+/** Whether this visitor has turned to `uid` as customer service. */
+export function serves(store: Store, uid: string, visitor: string): boolean {
+  if (!store.visitors.get(visitor)) return false;
+  const chat = store.messagesOf(channelKey(uid, visitor, ChannelTypeCustomerService));
+  return chat.some(({ from }) => from === visitor);
 }
 
 /** Everybody on whose page `uid` may be seen: friends, members of common groups, partners of a chat, and `uid`. */

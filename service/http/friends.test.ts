@@ -79,6 +79,20 @@ it('a code is good for its owner only, from its group only while that allows fri
   expect((await ask(asker, asked, code)).status).toBe(200);
 });
 
+it('a visitor is known to, and asked without a code by, the one who serves them', async () => {
+  const visitor = 'v_3021';
+  const servant = await service.login('知夏');
+  await owner.send(visitor, 3, '你好');
+  const request = { to_uid: visitor, remark: '', vercode: '' };
+  for (const [peer, phone, status] of [
+    [servant, '13900003021', 200],
+    [owner, undefined, 400],
+  ] as const) {
+    expect((await peer.ask('GET', `users/${visitor}`)).body.extra.phone).toBe(phone);
+    expect((await peer.ask('POST', 'friend/apply', request)).status).toBe(status);
+  }
+});
+
 it('people change their own picture, name and sex, and those who know them hear of it', async () => {
   const png = Buffer.from(
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',

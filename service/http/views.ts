@@ -1,4 +1,5 @@
 import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import { serves } from '../people.ts';
 import type { Service } from '../Service.ts';
 import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../store/channels.ts';
 import { isDeleted, isWithheld } from '../store/chats.ts';
@@ -19,7 +20,8 @@ export function personView({ store, sockets }: Service, viewer: string, uid: str
   const side = switches(store.side(viewer, channelKey(viewer, uid, ChannelTypePerson)));
   const { name, short_no, sex, category, last_offline } = user;
   const more = { short_no, sex, source_desc: mine?.source ?? '', chat_pwd_on: side.chat_pwd_on };
-  const visitor = store.visitors.get(uid);
+  // Addresses and devices are for those who serve the visitor.
+  const visitor = serves(store, viewer, uid) ? store.visitors.get(uid) : undefined;
   return {
     uid,
     name,

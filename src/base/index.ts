@@ -21,6 +21,8 @@ export { ListItemMuliteLine } from './Components/List/ListItemMuliteLine';
 export { ListItemSwitch } from './Components/List/ListItemSwitch';
 export { ListItemTip } from './Components/List/ListItemTip';
 export type { SmallTableEditItem } from './Components/List/SmallTableEdit';
+export { MeInfo } from './Components/MeInfo/MeInfo';
+export { QRCodeMy } from './Components/MeInfo/QRCodeMy';
 export { ZRNavMainHeader } from './Components/ViewQueue/ZRNavMainHeader';
 export { ZRViewQueueHeader } from './Components/ViewQueue/ZRViewQueueHeader';
 export { ImageCell } from './Messages/Cells/ImageCell';

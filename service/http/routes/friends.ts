@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
-import { sourceOfVercode } from '../../people.ts';
-import { ChannelTypeCustomerService, channelKey } from '../../store/channels.ts';
+import { serves, sourceOfVercode } from '../../people.ts';
+import { channelKey } from '../../store/channels.ts';
 import type { User } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
@@ -40,14 +40,12 @@ export const friends: Routes = (api, { store, events, clock }) => {
     const to = someoneElse(uid, fields.text('to_uid'));
     const code = fields.text('vercode', '');
     if (store.relation(uid, to.uid)?.friend) throw new Refusal('你们已经是好友了');
-    const served = store.lastSeq(channelKey(uid, to.uid, ChannelTypeCustomerService)) > 0;
     const source =
-      !code && to.category === 'visitor' && served
-        ? '来自客服会话'
-        : sourceOfVercode(store, uid, to.uid, code);
+      !code && serves(store, uid, to.uid) ? '来自客服会话' : sourceOfVercode(store, uid, to.uid, code);
     if (!source) throw new Refusal('暂时无法添加对方为好友');
     if (store.relation(to.uid, uid)?.black) throw new Refusal('对方暂不接收你的好友申请');
-    const remark = fields.text('remark', '', 500);
+    const remark = fields.text('remark', '');
+    if (remark.length > 500) throw new Refusal('申请内容不能超过 500 个字');
     const token = randomBytes(16).toString('hex');
     const at = clock.seconds();
     store.applies.put(`${to.uid}|${uid}`, {

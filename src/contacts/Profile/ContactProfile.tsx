@@ -7,8 +7,6 @@ import { UserActions } from '../../base/Components/UserInfo/UserActions';
 import { UserRelation } from '../../base/Service/Const';
 import { Provider } from '../../base/Service/Provider';
 import { Section } from '../../base/Service/Section';
-import { Channel } from '../../im/Channel';
-import { ChannelTypePerson } from '../../im/wire';
 import { ContactProfileVM } from './ContactProfileVM';
 import { RemarkLine } from './RemarkLine';
 import './contactProfile.css';
@@ -46,7 +44,7 @@ function Profile({ vm }: { vm: ContactProfileVM }) {
   return (
     <div className="zr-contactprofile-card">
       <div className="zr-contactprofile-head">
-        <ZRAvatar className="zr-contactprofile-avatar" channel={new Channel(vm.uid, ChannelTypePerson)} />
+        <ZRAvatar className="zr-contactprofile-avatar" channel={vm.channel} />
         <div className="zr-contactprofile-who">
           <div className="zr-contactprofile-name">
             <h2 title={name}>{name}</h2>

@@ -4,7 +4,6 @@ import { UserRelation } from '../../Service/Const';
 import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
 import type { RouteContext } from '../../Service/Route';
-import { ZRApp } from '../../Service/ZRApp';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { Sections } from '../List/Sections';
 import { Failed, Loading } from '../Look/States';
@@ -62,7 +61,7 @@ function Card({ vm, context, variant, onClose }: CardProps) {
     <div className={`zr-userinfo is-${variant}`}>
       <div className="zr-userinfo-body">
         <div className="zr-userinfo-head">
-          <ZRAvatar className="zr-userinfo-avatar" src={ZRApp.shared.avatarUser(vm.uid)} />
+          <ZRAvatar className="zr-userinfo-avatar" channel={vm.channel} />
           <div className="zr-userinfo-who">
             <div className="zr-userinfo-name">
               <h2 title={name}>{name}</h2>

@@ -19,7 +19,7 @@ export class UserInfoVM extends ProviderListener {
   channelInfo?: ChannelInfo;
   /** Why there is no profile to show. */
   loadError = '';
-  protected readonly channel: Channel;
+  readonly channel: Channel;
   protected mounted = false;
   private readonly codeGiven: boolean;
   private profileRead?: Promise<void>;
