@@ -1,6 +1,6 @@
 import { type ItemIndex, indexItems } from '../../base/Components/IndexTable/itemIndex';
 import type { Contacts } from '../../base/Service/DataSource/Contacts';
-import { failureMessage } from '../../base/Service/Failure';
+import { logFailure } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { im } from '../../im';
@@ -50,7 +50,8 @@ export class ContactsVM extends ProviderListener implements ItemIndex<FriendRow>
     try {
       await ZRApp.dataSource.contactsSync();
     } catch (failure) {
-      this.loadError = failureMessage(failure, '联系人加载失败，请重试');
+      logFailure('联系人加载失败', failure);
+      this.loadError = '联系人加载失败';
     }
     this.loading = false;
     this.notifyListener();

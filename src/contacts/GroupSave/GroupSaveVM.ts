@@ -1,4 +1,4 @@
-import { failureMessage, logFailure } from '../../base/Service/Failure';
+import { logFailure } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { im } from '../../im';
@@ -30,8 +30,8 @@ export class GroupSaveVM extends ProviderListener {
       const groups = await ZRApp.dataSource.channelDataSource.groupSaveList();
       if (sequence === this.readSequence) this.groups = groups;
     } catch (failure) {
-      logFailure('保存的群聊读取失败', failure);
-      error = failureMessage(failure);
+      error = '保存的群聊加载失败';
+      logFailure(error, failure);
     }
     if (sequence !== this.readSequence) return;
     this.loading = false;
