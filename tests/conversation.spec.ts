@@ -15,8 +15,11 @@ const controlOf = (corvale: Corvale): Control => corvale.control!;
 const row = (page: Page, text: string) => page.locator('.zr-message-item', { hasText: text });
 const box = (page: Page) => page.getByPlaceholder('请输入消息...');
 
+const chat = (page: Page, name: string) =>
+  page.locator('.zr-conversationlist-item').filter({ has: page.getByText(name, { exact: true }) });
+
 async function openChat(page: Page, name: string): Promise<void> {
-  await page.locator('.zr-conversationlist-item', { hasText: name }).first().click();
+  await chat(page, name).click();
 }
 
 async function say(page: Page, text: string): Promise<void> {
@@ -41,7 +44,7 @@ async function place(page: Page): Promise<{ id: string; top: number }> {
       const edge = list.getBoundingClientRect().top;
       const rows = [...document.querySelectorAll('.zr-message-item')];
       const first = rows.find((one) => one.getBoundingClientRect().bottom - edge > 1);
-      return { id: first?.id ?? '', top: Math.round((first?.getBoundingClientRect().top ?? 0) - edge) };
+      return { id: first?.id ?? '', top: Math.round((first?.getBoundingClientRect().top ?? 0) - edge) + 0 };
     };
     let last = read();
     for (let still = 0; still < 6; ) {
@@ -87,15 +90,17 @@ const texts = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => from + index).filter((n) => n % 5);
 
 test.describe('paging', () => {
-  test('to the first message and back to the last never moves what is being read', async ({ corvale }) => {
+  test('to the first message never moves what is being read', async ({ corvale }) => {
     await history(corvale, 200);
     const page = await corvale.open('知夏');
     await openChat(page, friend);
     await expect(row(page, '第199条')).toBeInViewport();
     while (!(await row(page, '第1条').count())) await extend(corvale, page, 'up');
     expect(await numbers(page)).toEqual(texts(1, 200));
+  });
 
-    // One page more, of a stretch that begins in the middle.
+  test('goes on from a quoted message to the last one', async ({ corvale }) => {
+    await history(corvale, 160);
     const quoted = {
       message_id: '1',
       message_seq: 61,
@@ -104,14 +109,14 @@ test.describe('paging', () => {
       payload: { type: 1 },
     };
     controlOf(corvale).sendMessage(friendUID, me, 1, { type: 1, content: '看这里', reply: quoted });
-    await openChat(page, '南栖');
+    const page = await corvale.open('知夏');
     await openChat(page, friend);
     await row(page, '看这里').locator('.zr-message-text-reply').click();
     await expect(row(page, '第61条')).toHaveClass(/zr-message-item-reminder/);
     expect((await place(page)).id).toBe(await row(page, '第61条').getAttribute('id'));
     while (!(await row(page, '看这里').count())) await extend(corvale, page, 'down');
     const loaded = await numbers(page);
-    expect(loaded).toEqual(texts(loaded[0]!, 200));
+    expect(loaded).toEqual(texts(loaded[0]!, 160));
   });
 
   test('goes on after a page that could not be had, past a message that was refused', async ({ corvale }) => {
@@ -213,7 +218,7 @@ test.describe('sending', () => {
     await expect(row(other, '在吗')).toHaveCount(1);
     await row(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
     await page.getByRole('menuitem', { name: '撤回' }).click();
-    await expect(page.getByText('你撤回了一条消息')).toBeVisible();
+    await expect(row(page, '你撤回了一条消息')).toBeVisible();
     await expect(row(other, '在吗')).toHaveCount(0);
   });
 
@@ -244,14 +249,12 @@ test('what was missed while the line was cut comes in order and once', async ({ 
   for (const text of ['一', '二', '三', '四', '五']) await say(other, `第${text}句`);
   await row(other, '第三句').locator('.zr-message-base-bubble').click({ button: 'right' });
   await other.getByRole('menuitem', { name: '撤回' }).click();
-  await expect(other.getByText('你撤回了一条消息')).toBeVisible();
+  await expect(row(other, '你撤回了一条消息')).toBeVisible();
   await page.context().setOffline(false);
 
   await expect(row(page, '第五句')).toBeInViewport({ timeout: 20_000 });
   const last = (await page.locator('.zr-message-item').allTextContents()).slice(-5);
   const expected = [/第一句/, /第二句/, /南栖撤回了一条消息/, /第四句/, /第五句/];
   for (const [index, text] of expected.entries()) expect(last[index]).toMatch(text);
-  await expect(
-    page.locator('.zr-conversationlist-item', { hasText: '南栖' }).locator('.zr-badge'),
-  ).toHaveCount(0);
+  await expect(chat(page, '南栖').locator('.zr-badge')).toHaveCount(0);
 });

@@ -75,7 +75,7 @@ export class Conversation
     this.vm.list = this.list.current ?? undefined;
     this.vm.onIdle = () => this.list.current && this.look(this.list.current.beyond());
     this.vm.onFirstMessagesLoaded = () => {
-      this.updateBrowseToMessageSeqAndReminderDoneIfNeed();
+      this.vm.markSeen();
       this.uploadReadedIfNeed();
       this.cancelRest = afterPaint(this.drawRest);
     };
@@ -159,9 +159,7 @@ export class Conversation
     if (showScrollToBottomBtn !== vm.showScrollToBottomBtn) vm.change({ showScrollToBottomBtn });
   }
 
-  readonly updateBrowseToMessageSeqAndReminderDoneIfNeed = () => {
-    if (this.vm.isOpen && !document.hidden) this.vm.read.markSeen(this.list.current?.inSight() ?? []);
-  };
+  private readonly onSight = () => this.vm.markSeen();
 
   /** Reports as read what asks for it, from the first row in sight to the last one that is loaded. */
   uploadReadedIfNeed(): void {
@@ -359,7 +357,7 @@ export class Conversation
             messages={vm.messages}
             selecting={vm.editOn}
             onScroll={this.handleScroll}
-            onSight={this.updateBrowseToMessageSeqAndReminderDoneIfNeed}
+            onSight={this.onSight}
           />
           {!vm.isOpen && (
             <div className="zr-conversation-state">

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
+import { Reminder } from '../../../im/Conversation';
 import { MessageText } from '../../../im/contents/MessageText';
 import { Message, MessageExtra } from '../../../im/Message';
 import { Reason, type WireMessage } from '../../../im/wire';
@@ -21,7 +22,13 @@ let asked: {
   answer: (page: (number | Message)[]) => Promise<void>;
   fail: () => Promise<void>;
 }[];
-const list = { scrollToRow: vi.fn(), scrollToEnd: vi.fn(), redraw: vi.fn() };
+/** A list of which the last row is in sight. */
+const list = {
+  scrollToRow: vi.fn(),
+  scrollToEnd: vi.fn(),
+  redraw: vi.fn(),
+  inSight: () => vm.messages.slice(-1),
+};
 
 const settle = () => vi.advanceTimersByTimeAsync(0);
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
@@ -337,6 +344,24 @@ describe('the reader', () => {
     expect([vm.read.unreadCount, record.unread]).toEqual([1, 1]);
     vm.read.leave();
     expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledWith(ann, 1);
+  });
+
+  it('is reminded only of what is out of sight', async () => {
+    await asked[0]!.answer([1]);
+    arrive(2);
+    const reminder = (messageSeq: number) =>
+      Object.assign(new Reminder(), {
+        channel: ann,
+        messageSeq,
+        reminderID: messageSeq,
+        version: messageSeq,
+      });
+    im.provider.syncRemindersCallback = async () => [reminder(1), reminder(2)];
+    im.provider.reminderDoneCallback = vi.fn(async () => {});
+    await im.reminderManager.sync();
+    expect(vm.read.openReminders.map(({ messageSeq }) => messageSeq)).toEqual([1]);
+    vm.read.leave();
+    expect(im.provider.reminderDoneCallback).toHaveBeenCalledWith([2]);
   });
 
   it('who has read on elsewhere has nothing new here, but an old report changes nothing', async () => {

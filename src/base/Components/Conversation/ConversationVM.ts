@@ -36,6 +36,8 @@ export interface MessageListHandle {
   scrollToRow(row: MessageWrap): void;
   scrollToEnd(animated: boolean): void;
   redraw(row: MessageWrap): void;
+  /** The rows in sight, the topmost first. */
+  inSight(): MessageWrap[];
 }
 
 /** The open conversation: its messages, what the user has seen of them, and what is chosen. */
@@ -67,6 +69,7 @@ export class ConversationVM extends ProviderListener {
   private readonly display = new DisplayRows();
   private readonly revokers = new Map<string, string>();
   private typingRow?: MessageWrap;
+  private reminders?: Reminder[];
   private readonly extras: ExtrasSync;
   /** From the arrival of a page until its rows are in the document. */
   private isDrawing = false;
@@ -228,6 +231,11 @@ export class ConversationVM extends ProviderListener {
     else this.read.markRemindersDone((one) => one === reminder);
   }
 
+  /** To be called whenever other rows are in sight than before. */
+  markSeen(): void {
+    if (this.isOpen && this.list && !document.hidden) this.read.markSeen(this.list.inSight());
+  }
+
   // Sending, deleting, choosing
 
   /** The row appears at once. The record tells how the sending ends. */
@@ -366,6 +374,11 @@ export class ConversationVM extends ProviderListener {
   private readonly onConversation = (conversation: Conversation) => {
     if (!conversation.channel.isEqual(this.channel)) return;
     this.read.followUnread(conversation.unread);
+    if (conversation.reminders !== this.reminders) {
+      // The message of a new reminder is often in sight already.
+      this.reminders = conversation.reminders;
+      this.markSeen();
+    }
     this.notifyListener();
     // A message of this very moment reaches the message listeners next.
     queueMicrotask(() => {

@@ -67,7 +67,6 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
     this.sight?.unobserve(row.element.current!);
   }
 
-  /** The rows in sight, the topmost first. */
   inSight(): MessageWrap[] {
     const { first, end } = this.scroll.inSight();
     return this.props.messages.slice(first, end);
