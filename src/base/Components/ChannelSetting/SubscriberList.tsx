@@ -1,4 +1,4 @@
-import { type UIEvent, useState } from 'react';
+import { memo, type UIEvent, useCallback, useState } from 'react';
 import { im } from '../../../im';
 import { Channel, type Subscriber } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
@@ -31,16 +31,13 @@ export function SubscriberList({ channel, canSelect = false, onSelect }: Subscri
     () => new Map(ZRApp.dataSource.contactsList.map(({ uid, remark }) => [uid, remark])),
   );
 
-  const press = (member: Subscriber) => {
-    if (!canSelect) {
-      showMember(channel, member);
-      return;
-    }
+  const select = (member: Subscriber) => {
     const others = selected.filter(({ uid }) => uid !== member.uid);
     const next = others.length === selected.length ? [member, ...others] : others;
     setSelected(next);
     onSelect?.(next);
   };
+  const show = useCallback((member: Subscriber) => showMember(channel, member), [channel]);
 
   return (
     <Provider
@@ -62,7 +59,7 @@ export function SubscriberList({ channel, canSelect = false, onSelect }: Subscri
                   member={member}
                   contactRemark={contactRemarks.get(member.uid)}
                   checked={canSelect ? selected.some(({ uid }) => uid === member.uid) : undefined}
-                  onClick={() => press(member)}
+                  onPress={canSelect ? select : show}
                 />
               ))}
               <ListEnd vm={vm} />
@@ -90,18 +87,24 @@ interface MemberRowProps {
   contactRemark?: string;
   /** Absent when nothing can be chosen. */
   checked?: boolean;
-  onClick: () => void;
+  onPress: (member: Subscriber) => void;
 }
 
-function MemberRow({ member, contactRemark, checked, onClick }: MemberRowProps) {
+/** Each page that arrives draws its own rows only. */
+const MemberRow = memo(function MemberRow({ member, contactRemark, checked, onPress }: MemberRowProps) {
   const person = new Channel(member.uid, ChannelTypePerson);
   const remark = im.channelManager.getChannelInfo(person)?.orgData.remark ?? contactRemark;
   return (
-    <button type="button" className="zr-subscriberlist-row" aria-pressed={checked} onClick={onClick}>
+    <button
+      type="button"
+      className="zr-subscriberlist-row"
+      aria-pressed={checked}
+      onClick={() => onPress(member)}
+    >
       {checked !== undefined && <Checkbox checked={checked} />}
       <ZRAvatar channel={person} />
       <span className="zr-subscriberlist-name">{knownNameOf(member, remark)}</span>
       <span className="zr-subscriberlist-role">{roleTextOf(member)}</span>
     </button>
   );
-}
+});
