@@ -123,8 +123,9 @@ export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) {
-      // Some input methods pass on the Enter that ends a composition, which would break the line here.
-      if (event.key === 'Enter') event.preventDefault();
+      event.stopPropagation();
+      // Some input methods pass on the key that ends a composition: here it would break the line or move on.
+      if (event.key === 'Enter' || event.key === 'Tab') event.preventDefault();
       return;
     }
     if (event.ctrlKey) return;
