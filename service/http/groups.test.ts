@@ -43,6 +43,7 @@ it('a new group has its maker as owner, everybody once, and a first line that al
 
 it('where invitations are checked, only managers hear of one, and one of them decides once', async () => {
   await ask(owner, 'PUT', '/setting', { invite: 1 });
+  for (const peer of [member, manager]) await peer.ask('DELETE', `conversations/${no}/2`);
   expect(await ask(member, 'POST', '/members', { members: [outsider.uid] })).toBe(200);
   const request = await manager.message(notice(1009));
   const { invite_no } = request.payload as unknown as { invite_no: string };
@@ -50,6 +51,11 @@ it('where invitations are checked, only managers hear of one, and one of them de
   expect((await page(member)).at(-1)).toMatchObject({ is_deleted: 1, payload: { type: 1009 } });
   expect((await page(member)).at(-1).payload.content).toBeUndefined();
   expect(member.messages.some(notice(1009))).toBe(false);
+  const listed = async (peer: Peer) => {
+    const { conversations } = (await peer.ask('POST', 'conversation/sync', {})).body;
+    return conversations.some((one: { channel_id: string }) => one.channel_id === no);
+  };
+  for (const peer of [member, manager]) expect(await listed(peer)).toBe(peer === manager);
   const reminders = async () => (await manager.ask('POST', 'message/reminder/sync', { version: 0 })).body;
   expect(await reminders()).toMatchObject([{ channel_id: no, reminder_type: 2, text: '[进群申请]' }]);
 

@@ -60,7 +60,7 @@ export interface ListedChat {
 export function listedChats(store: Store, uid: string, count: number): ListedChat[] {
   const chats: ListedChat[] = [];
   for (const channel of store.chatsOf(uid)) {
-    const last = store.messagesOf(channel).at(-1);
+    const last = store.messagesOf(channel).findLast((message) => !isWithheld(store, uid, message));
     if (!last || last.seq <= (store.side(uid, channel).closed_seq ?? 0)) continue;
     if (store.takesPart(uid, channel)) {
       chats.push({ channel, at: last.at, recents: newest(store, uid, channel, count) });
