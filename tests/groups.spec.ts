@@ -219,3 +219,25 @@ test('where invitations are checked, a manager lets somebody in from the chat', 
   await expect(settings(member).getByText('聊天信息（11）')).toBeVisible();
   await expect(settings(member).getByRole('button', { name: '糯米' })).toBeVisible();
 });
+
+test('the code of a group is forwarded as a picture, and saved as one', async ({ corvale }) => {
+  await corvale.request('阿鹿', 'PUT', 'groups/g_880367/setting', { forbidden: 1 });
+  const page = await corvale.open('知夏');
+  await openSettings(page, '苍屿公会 · 运营群');
+  await openRow(page, '群二维码');
+  const forwardTo = async (...chats: string[]) => {
+    await openRow(page, '转发');
+    const picker = page.getByRole('dialog');
+    for (const chat of chats) await picker.getByRole('button', { name: chat }).first().click();
+    await picker.getByRole('button', { name: '确认' }).click();
+  };
+  await forwardTo('南栖', '晚风电台 · 八点档');
+  await expect(page.locator('.zr-toast.is-error')).toHaveText('你已被禁言或全员禁言');
+  await expect(page.getByText('已转发群二维码')).toBeHidden();
+  await forwardTo('南栖');
+  await expect(page.getByText('已转发群二维码')).toBeVisible();
+
+  const download = page.waitForEvent('download');
+  await openRow(page, '保存图片');
+  expect((await download).suggestedFilename()).toBe('群二维码-苍屿公会 · 运营群.png');
+});

@@ -1,5 +1,7 @@
+import { SettingPage } from '../base/Components/ChannelSetting/SettingPage';
 import type { RouteContext } from '../base/Service/Route';
 import type { ChannelSettingRouteData } from '../base/Service/RouteData';
+import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
 import { MemberTable } from './MemberTable';
 import { blacklistedOf, ordinaryMembersOf } from './members';
@@ -16,16 +18,11 @@ export function GroupBlacklistPage({ routeContext }: { routeContext: RouteContex
     pushMemberSelect(routeContext, '选择成员', ordinaryMembersOf(page), (uids) =>
       source.blacklistAdd(channel, uids),
     );
-  return (
-    <div className="zr-channelsetting">
-      <div className="zr-section-rows">
-        <MemberTable
-          members={blacklistedOf(page)}
-          addTitle="添加黑名单"
-          onAdd={add}
-          remove={(uid) => source.blacklistRemove(channel, [uid])}
-        />
-      </div>
-    </div>
-  );
+  const properties = {
+    members: blacklistedOf(page),
+    addTitle: '添加黑名单',
+    onAdd: add,
+    remove: (uid: string) => source.blacklistRemove(channel, [uid]),
+  };
+  return <SettingPage sections={[new Section({ rows: [new Row({ cell: MemberTable, properties })] })]} />;
 }

@@ -1,4 +1,4 @@
-import { Sections } from '../base/Components/List/Sections';
+import { SettingPage } from '../base/Components/ChannelSetting/SettingPage';
 import type { RouteContext } from '../base/Service/Route';
 import type { ChannelSettingRouteData } from '../base/Service/RouteData';
 import { ZRApp } from '../base/Service/ZRApp';
@@ -9,9 +9,5 @@ import { useRedraw } from './useRedraw';
 export function GroupManagePage({ channel, context }: { channel: Channel; context: RouteContext }) {
   // Its sections read the settings page's data, but this page is what they change.
   context.routeData<ChannelSettingRouteData>().refresh = useRedraw(channel);
-  return (
-    <div className="zr-channelsetting">
-      <Sections sections={ZRApp.shared.channelManages(context)} />
-    </div>
-  );
+  return <SettingPage sections={ZRApp.shared.channelManages(context)} />;
 }

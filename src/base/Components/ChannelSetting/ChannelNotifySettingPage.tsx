@@ -10,9 +10,8 @@ import {
 } from '../../Service/ChannelNotify';
 import { Row, Section } from '../../Service/Section';
 import { ListItemSwitch } from '../List/ListItemSwitch';
-import { Sections } from '../List/Sections';
 import { toast } from '../Look/toast';
-import './channelSetting.css';
+import { SettingPage } from './SettingPage';
 
 const notes: Record<ChannelNotifyKey, string> = {
   sound: '声音暂未接入实际提醒。',
@@ -42,9 +41,5 @@ export function ChannelNotifySettingPage({ channel }: { channel: Channel }) {
     const rows = [new Row({ cell: ListItemSwitch, properties })];
     return Object.assign(new Section({ rows, subtitle: notes[key] }), { id: key });
   });
-  return (
-    <div className="zr-channelsetting">
-      <Sections sections={sections} />
-    </div>
-  );
+  return <SettingPage sections={sections} />;
 }

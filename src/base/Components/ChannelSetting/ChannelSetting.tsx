@@ -3,11 +3,10 @@ import type { ConversationContext } from '../../Service/ConversationContext';
 import { Provider } from '../../Service/Provider';
 import type { RouteContext } from '../../Service/Route';
 import { ZRApp } from '../../Service/ZRApp';
-import { Sections } from '../List/Sections';
 import { Failed, Loading } from '../Look/States';
 import { RoutePage } from '../RoutePage/RoutePage';
 import { ChannelSettingVM } from './ChannelSettingVM';
-import './channelSetting.css';
+import { SettingPage } from './SettingPage';
 
 export interface ChannelSettingProps {
   channel: Channel;
@@ -22,7 +21,7 @@ export function ChannelSetting({ channel, conversationContext, onClose }: Channe
     page.refresh = () => vm.notifyListener();
     page.conversationContext = conversationContext;
     context.setRouteData(page);
-    if (page.channelInfo) return <Sections sections={ZRApp.shared.channelSettings(context)} />;
+    if (page.channelInfo) return <SettingPage sections={ZRApp.shared.channelSettings(context)} />;
     if (vm.loadError) return <Failed message={vm.loadError} onRetry={() => vm.requestChannelInfo()} />;
     return <Loading />;
   };
@@ -31,11 +30,7 @@ export function ChannelSetting({ channel, conversationContext, onClose }: Channe
       key={channel.getChannelKey()}
       create={() => new ChannelSettingVM(channel)}
       render={(vm) => (
-        <RoutePage
-          title={vm.title}
-          onClose={onClose}
-          render={(context) => <div className="zr-channelsetting">{renderSections(vm, context)}</div>}
-        />
+        <RoutePage title={vm.title} onClose={onClose} render={(context) => renderSections(vm, context)} />
       )}
     />
   );
