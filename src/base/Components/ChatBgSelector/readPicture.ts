@@ -1,3 +1,5 @@
+import { readDataURL } from '../../Utils/readDataURL';
+
 const LONGEST_SIDE = 1600;
 
 /** The size that a picture is kept in: as it is, or scaled down to the longest side that a chat can use. */
@@ -9,7 +11,7 @@ export function keptSize(width: number, height: number): { width: number; height
 
 /** Reads a picture as an address that holds it whole. Rejects when the file can't be shown. */
 export async function readPicture(file: File): Promise<string> {
-  const source = await dataURLOf(file);
+  const source = await readDataURL(file);
   const image = new Image();
   image.src = source;
   await image.decode();
@@ -27,15 +29,6 @@ function draw(image: HTMLImageElement, width: number, height: number): string {
   if (!context) throw new Error('The picture could not be scaled');
   context.drawImage(image, 0, 0, width, height);
   return canvas.toDataURL('image/jpeg', 0.85);
-}
-
-function dataURLOf(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
 }
 
 function pictureOnly(address: string): string {

@@ -138,7 +138,9 @@ export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
 
   const searchKeys = (search: Search): Record<string, () => void> => {
     const { found, chosen } = search;
-    const choose = (index: number) => setSearch({ ...search, chosen: (index + found.length) % found.length });
+    const choose = (index: number) => {
+      if (found[index]) setSearch({ ...search, chosen: index });
+    };
     const take = () => pick(found[chosen]!);
     return {
       ArrowUp: () => choose(chosen - 1),

@@ -1,9 +1,12 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { type RefObject, type UIEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { Icon } from '../Look/Icon';
 import { everybody, type Mentionable } from './MentionDraft';
+
+/** Rows that are drawn at a time: large groups have hundreds of members, of whom few are looked at. */
+const STEP = 30;
 
 interface MentionListProps {
   id: string;
@@ -17,6 +20,7 @@ interface MentionListProps {
 /** Whom the text can mention, above the "@". */
 export function MentionList({ id, found, chosen, anchor, onPick }: MentionListProps) {
   const list = useRef<HTMLDivElement>(null);
+  const [drawn, setDrawn] = useState(STEP);
 
   useLayoutEffect(() => {
     const { current } = list;
@@ -32,9 +36,21 @@ export function MentionList({ id, found, chosen, anchor, onPick }: MentionListPr
     list.current?.children[chosen]?.scrollIntoView({ block: 'nearest' });
   }, [chosen]);
 
+  const onScroll = ({ currentTarget }: UIEvent) => {
+    const { scrollTop, clientHeight, scrollHeight } = currentTarget;
+    if (scrollHeight - scrollTop < 2 * clientHeight) setDrawn(drawn + STEP);
+  };
+
   return (
-    <div ref={list} id={id} className="zr-mention-list" role="listbox" aria-label="提及成员">
-      {found.map((member, index) => (
+    <div
+      ref={list}
+      id={id}
+      className="zr-mention-list"
+      role="listbox"
+      aria-label="提及成员"
+      onScroll={onScroll}
+    >
+      {found.slice(0, Math.max(drawn, chosen + STEP)).map((member, index) => (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the text box, which keeps the focus
         <div
           key={member.uid}
