@@ -1,0 +1,262 @@
+/** What the running client does for the account that has more of everything than anybody. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { gzipSync } from 'node:zlib';
+import type { BrowserContext, CDPSession, Page } from '@playwright/test';
+import { build, type Rolldown } from 'vite';
+import { LARGE_ACCOUNT } from '../service/seed/large.ts';
+import { startTestService, type TestService } from '../service/testing/startTestService.ts';
+import { drawnRows, watchRowDraws } from '../tests/pages/rowDraws.ts';
+import { startBrowser } from './browser.ts';
+import { type Figure, short as rounded } from './figures.ts';
+
+/** By a file that only this part of the page needs. */
+const parts = {
+  'voice codec': 'benz-amr-recorder',
+  'animation player': 'lottie-web',
+  'image viewer': 'src/base/Messages/ImageViewer',
+  'crop editor': 'react-avatar-editor',
+};
+
+export async function measureClient(short: boolean): Promise<[title: string, Figure[]][]> {
+  const outDir = mkdtempSync(join(tmpdir(), 'corvale-bench-'));
+  const { output } = (await build({
+    root: resolve(import.meta.dirname, '..'),
+    logLevel: 'error',
+    build: { outDir, emptyOutDir: true },
+  })) as Rolldown.RolldownOutput;
+  const service = await startTestService({ large: true, page: { built: outDir } });
+  const browser = await startBrowser();
+  try {
+    const context = await browser.newContext({ locale: 'zh-CN', viewport: { width: 1440, height: 900 } });
+    // The compiler of this file calls it in functions that are sent into a page.
+    await context.addInitScript('globalThis.__name = (made) => made');
+    await context.addInitScript(countTimers);
+    const page = await context.newPage();
+    const scripts = watchScripts(page);
+    const login = await measureLogin(page, service, scripts);
+    await openFirst(page);
+    const early = Object.entries(parts).filter(([, file]) => scripts.has(chunkOf(output, file)));
+    const lazy = {
+      name: `loaded before their first use, of ${Object.keys(parts).join(', ')}`,
+      value: early.length,
+      limit: 0,
+      note: early.map(([name]) => name).join(', '),
+    };
+    console.log('Client: logged in');
+    const draws = await measureDraws(context, service);
+    console.log('Client: rows counted');
+    const rounds = await measureRounds(page, short ? 20 : 100);
+    console.log('Client: conversations opened');
+    const messages = await measureMessages(page, service, short ? 10 : 60);
+    return [
+      ['Start', [login, lazy]],
+      ['Rows of the list that are drawn, with 1,000 conversations', draws],
+      [`${short ? 20 : 100} conversations opened one after the other, twice`, rounds],
+      [`20 messages a second over 20 groups for ${short ? 10 : 60} seconds, while the user writes`, messages],
+    ];
+  } finally {
+    await browser.close();
+    await service.stop();
+    rmSync(outDir, { recursive: true });
+  }
+}
+
+/** Names of the script files that the page loads from now on. */
+function watchScripts(page: Page): Set<string> {
+  const scripts = new Set<string>();
+  page.on('request', (request) => {
+    if (request.resourceType() === 'script') scripts.add(new URL(request.url()).pathname.slice(1));
+  });
+  return scripts;
+}
+
+async function measureLogin(
+  page: Page,
+  { address, password }: TestService,
+  scripts: Set<string>,
+): Promise<Figure> {
+  await page.goto(address);
+  await page.getByRole('tab', { name: '密码登录' }).click();
+  await page.waitForLoadState('networkidle');
+  const sizes = [...scripts].map(async (name) => {
+    const file = await (await fetch(`${address}/${name}`)).arrayBuffer();
+    return gzipSync(file).length;
+  });
+  const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  await page.getByLabel('账号', { exact: true }).fill(LARGE_ACCOUNT.phone);
+  await page.getByLabel('密码', { exact: true }).fill(password);
+  await page.getByLabel('我已阅读并同意').check();
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  return { name: 'script loaded by the login page, compressed', value: bytes / 1000, limit: 350, unit: 'kB' };
+}
+
+function chunkOf(output: Rolldown.RolldownOutput['output'], file: string): string {
+  const chunk = output.find((one) => one.type === 'chunk' && one.moduleIds.some((id) => id.includes(file)));
+  if (!chunk) throw new Error(`The build holds no ${file}`);
+  return chunk.fileName;
+}
+
+const rows = (page: Page) => page.locator('.zr-conversationlist-item');
+
+async function openFirst(page: Page): Promise<void> {
+  await openRow(page, 0);
+  await page.waitForLoadState('networkidle');
+}
+
+async function openRow(page: Page, index: number): Promise<void> {
+  const row = rows(page).nth(index);
+  // Far rows get their contents when they come near.
+  await row.scrollIntoViewIfNeeded();
+  const name = await row.locator('.zr-conversationlist-title').textContent();
+  await row.click();
+  await page.locator('.zr-chat-conversation-header-name').getByText(name!, { exact: true }).waitFor();
+  await page.locator('.zr-message-text-content').last().waitFor();
+}
+
+async function measureDraws(context: BrowserContext, { address, control }: TestService): Promise<Figure[]> {
+  const page = await context.newPage();
+  await watchRowDraws(page);
+  await page.goto(address);
+  await openFirst(page);
+  // All that are in sight, so the count does count.
+  if ((await drawnRows(page)).length < 10) throw new Error('The drawn rows are not counted');
+
+  await openRow(page, 3);
+  await page.waitForLoadState('networkidle');
+  const opened = await drawnRows(page);
+
+  control.sendMessage('u_c0010', 'g_900009', 2, '在吗');
+  await rows(page).filter({ hasText: '在吗' }).waitFor();
+  const received = await drawnRows(page);
+  await page.close();
+  return [
+    { name: 'a conversation is opened', value: opened.length, limit: 2, note: opened.join(', ') },
+    { name: 'a message comes to another one', value: received.length, limit: 1, note: received.join(', ') },
+  ];
+}
+
+interface Load {
+  heap: number;
+  listeners: number;
+  timers: number;
+}
+
+/** What the page holds on to after the same conversations have been opened once more. */
+async function measureRounds(page: Page, count: number): Promise<Figure[]> {
+  const cdp = await page.context().newCDPSession(page);
+  await cdp.send('Performance.enable');
+  const round = async () => {
+    // Groups and people.
+    for (let index = 1; index <= count; index += 1) await openRow(page, index * 4);
+    await openFirst(page);
+    return loadOf(page, cdp);
+  };
+  const [first, second] = [await round(), await round()];
+  const more = (name: keyof Load) => Math.abs(second[name] - first[name]);
+  const note = (name: keyof Load) => `${first[name]}, then ${second[name]}`;
+  return [
+    {
+      name: 'heap after the second round, to that after the first',
+      value: second.heap / first.heap,
+      limit: 1.1,
+      note: `${first.heap.toFixed(1)} MiB, then ${second.heap.toFixed(1)} MiB`,
+    },
+    { name: 'difference in listeners', value: more('listeners'), limit: 0, note: note('listeners') },
+    { name: 'difference in timers', value: more('timers'), limit: 0, note: note('timers') },
+  ];
+}
+
+async function loadOf(page: Page, cdp: CDPSession): Promise<Load> {
+  // Whatever ends by itself soon has ended.
+  await wait(3000);
+  for (let times = 0; times < 3; times += 1) await cdp.send('HeapProfiler.collectGarbage');
+  const { metrics } = await cdp.send('Performance.getMetrics');
+  const metric = (name: string) => metrics.find((one) => one.name === name)!.value;
+  return {
+    heap: metric('JSHeapUsedSize') / 2 ** 20,
+    listeners: metric('JSEventListeners'),
+    timers: await page.evaluate(
+      () => (window as unknown as { runningTimers: Set<number> }).runningTimers.size,
+    ),
+  };
+}
+
+/** Runs in the page: keeps the timers that are set and haven't run out. */
+function countTimers(): void {
+  const running = new Set<number>();
+  const { setTimeout, setInterval, clearTimeout, clearInterval } = window;
+  const start = (handler: TimerHandler, ms?: number, ...values: unknown[]) => {
+    const timer = setTimeout(() => {
+      running.delete(timer);
+      if (typeof handler === 'function') handler(...values);
+    }, ms);
+    running.add(timer);
+    return timer;
+  };
+  const repeat = (handler: TimerHandler, ms?: number, ...values: unknown[]) => {
+    const timer = setInterval(handler, ms, ...values);
+    running.add(timer);
+    return timer;
+  };
+  const end = (clear: (timer?: number) => void) => (timer?: number) => {
+    if (timer !== undefined) running.delete(timer);
+    clear(timer);
+  };
+  Object.assign(window, {
+    runningTimers: running,
+    setTimeout: start,
+    setInterval: repeat,
+    clearTimeout: end(clearTimeout),
+    clearInterval: end(clearInterval),
+  });
+}
+
+async function measureMessages(page: Page, { control }: TestService, seconds: number): Promise<Figure[]> {
+  // One of the groups is open, the others are in the list.
+  await rows(page).filter({ hasText: '小群 1 的消息' }).click();
+  const box = page.getByPlaceholder('请输入消息');
+  await box.click();
+  await page.waitForLoadState('networkidle');
+  await page.evaluate(() => {
+    const watched = { tasks: [] as number[], keys: [] as number[] };
+    Object.assign(window, { watched });
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) watched.tasks.push(duration);
+    }).observe({ type: 'longtask' });
+    new PerformanceObserver((list) => {
+      for (const { duration, name } of list.getEntries()) if (name === 'keydown') watched.keys.push(duration);
+    }).observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
+  });
+
+  const start = Date.now();
+  let sent = 0;
+  const sending = setInterval(() => {
+    for (; sent < (Date.now() - start) / 50; sent += 1) {
+      const group = (sent % 20) + 1;
+      const number = String(group).padStart(5, '0');
+      control.sendMessage(
+        `u_c${number.slice(1)}`,
+        `g_9${number}`,
+        2,
+        `第 ${sent} 条，写得长一点，像平常一样。`,
+      );
+    }
+  }, 10);
+  while (Date.now() - start < seconds * 1000) {
+    await box.pressSequentially('zhe yang xie zhe', { delay: 80 });
+    await box.press('Enter');
+  }
+  clearInterval(sending);
+
+  const { tasks, keys } = await page.evaluate(
+    () => (window as unknown as { watched: { tasks: number[]; keys: number[] } }).watched,
+  );
+  const longest = tasks.length ? `the longest ${rounded(Math.max(...tasks))} ms` : '';
+  return [
+    { name: 'tasks over 50 ms', value: tasks.length, limit: 0, note: longest },
+    { name: 'slowest key, until it shows', value: Math.max(0, ...keys), limit: 50, unit: 'ms' },
+  ];
+}
