@@ -7,6 +7,7 @@ import {
   useRef,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { focusable, holdTab } from '../holdTab';
 import './anchoredPopup.css';
 
 interface AnchoredPopupProps {
@@ -88,15 +89,8 @@ export function AnchoredPopup(props: AnchoredPopupProps) {
     if (event.key === 'Escape') {
       event.stopPropagation();
       props.onDismiss();
-    } else if (event.key === 'Tab' && holdFocus) {
-      const places = focusable(popup.current);
-      const [first, last] = [places[0], places.at(-1)];
-      const leaves = event.shiftKey
-        ? document.activeElement === first || document.activeElement === popup.current
-        : document.activeElement === last;
-      if (!leaves) return;
-      event.preventDefault();
-      (event.shiftKey ? last : first)?.focus();
+    } else if (holdFocus) {
+      holdTab(event, popup.current);
     }
   };
 
@@ -118,11 +112,4 @@ export function AnchoredPopup(props: AnchoredPopupProps) {
     </div>,
     document.body,
   );
-}
-
-function focusable(element: HTMLElement): HTMLElement[] {
-  const candidates = element.querySelectorAll<HTMLElement>(
-    'button, a[href], input, textarea, select, [tabindex="0"]',
-  );
-  return [...candidates].filter((one) => !one.hasAttribute('disabled') && one.offsetParent !== null);
 }

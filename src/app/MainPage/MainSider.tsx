@@ -12,6 +12,7 @@ import type { MainVM } from './MainVM';
 import { isDataCenterMenu } from './menuOrder';
 import { ProfileButton } from './ProfileButton';
 import { VersionDialogs } from './VersionDialogs';
+import '../navEntry.css';
 import './mainSider.css';
 
 const collapsedKey = 'zr-main-sidebar-collapsed';
@@ -128,7 +129,7 @@ function MenuEntry({ menu, selected, collapsed, apart, onClick }: MenuEntryProps
   return (
     <button
       type="button"
-      className={`zr-main-sider-item${selected ? ' selected' : ''}${apart ? ' is-apart' : ''}`}
+      className={`zr-nav-entry zr-main-sider-item${selected ? ' selected' : ''}${apart ? ' is-apart' : ''}`}
       title={menu.title}
       aria-current={selected ? 'page' : undefined}
       onClick={onClick}

@@ -5,10 +5,12 @@ export async function copyText(text: string): Promise<void> {
     return;
   }
   // On plain HTTP only the old command is there.
+  const focused = document.activeElement;
   const field = Object.assign(document.createElement('textarea'), { value: text });
   document.body.append(field);
   field.select();
   const copied = document.execCommand('copy');
   field.remove();
+  if (focused instanceof HTMLElement) focused.focus();
   if (!copied) throw new Error('The text could not be copied');
 }

@@ -5,7 +5,7 @@ export type AppearanceMode = 'system' | 'light' | 'dark';
 
 const modeKey = 'zr-web-appearance-mode';
 const fontScaleKey = 'zr-web-font-scale-step';
-const standardStep = 1;
+export const standardFontScaleStep = 1;
 const darkPreference = '(prefers-color-scheme: dark)';
 
 export function readAppearanceMode(): AppearanceMode {
@@ -16,6 +16,11 @@ export function readAppearanceMode(): AppearanceMode {
 export function applyAppearanceMode(mode: AppearanceMode): void {
   const dark = mode === 'dark' || (mode === 'system' && !!window.matchMedia?.(darkPreference).matches);
   setThemeMode(dark ? ThemeMode.dark : ThemeMode.light);
+}
+
+export function saveAppearanceMode(mode: AppearanceMode): void {
+  remember(modeKey, mode);
+  applyAppearanceMode(mode);
 }
 
 /** Follows the system's colour scheme for as long as the stored mode leaves the choice to it. */
@@ -29,10 +34,23 @@ export function followSystemAppearance(): void {
 export function readFontScaleStep(): number {
   const text = StorageService.shared.getItem(fontScaleKey)?.trim();
   const step = text ? Number(text) : Number.NaN;
-  return Number.isInteger(step) && step >= 0 && step <= 8 ? step : standardStep;
+  return Number.isInteger(step) && step >= 0 && step <= 8 ? step : standardFontScaleStep;
 }
 
 export function applyFontScale(step: number): void {
-  const scale = 1 + 0.05 * (step - standardStep);
+  const scale = 1 + 0.05 * (step - standardFontScaleStep);
   document.documentElement.style.setProperty('--zr-font-scale', scale.toFixed(2));
+}
+
+export function saveFontScaleStep(step: number): void {
+  remember(fontScaleKey, String(step));
+  applyFontScale(step);
+}
+
+function remember(key: string, value: string): void {
+  try {
+    StorageService.shared.setItem(key, value);
+  } catch {
+    // The choice then holds until the page is left.
+  }
 }

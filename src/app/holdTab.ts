@@ -1,0 +1,26 @@
+import type { KeyboardEvent } from 'react';
+
+const candidates = 'button, a[href], input, select, textarea, [tabindex]';
+
+/** What the Tab key reaches inside this element, in its order. */
+export function focusable(layer: HTMLElement): HTMLElement[] {
+  return [...layer.querySelectorAll<HTMLElement>(candidates)].filter(
+    (one) =>
+      one.tabIndex >= 0 &&
+      !one.matches(':disabled') &&
+      !one.closest('[aria-hidden="true"]') &&
+      one.checkVisibility({ visibilityProperty: true }),
+  );
+}
+
+/** Lets the Tab key go round inside a layer that stands over the page. */
+export function holdTab(event: KeyboardEvent, layer: HTMLElement): void {
+  if (event.key !== 'Tab') return;
+  const places = focusable(layer);
+  const [first, last] = [places[0] ?? layer, places.at(-1) ?? layer];
+  const focused = document.activeElement;
+  const leaves = event.shiftKey ? focused === first || focused === layer : focused === last;
+  if (!leaves) return;
+  event.preventDefault();
+  (event.shiftKey ? last : first).focus();
+}
