@@ -14,6 +14,8 @@ export interface Corvale extends RunningService {
   token(name: SeedName): Promise<{ uid: string; token: string }>;
   /** A request of that person, for what happens elsewhere while a page is open. */
   request(name: SeedName, method: string, path: string, body?: unknown): Promise<unknown>;
+  /** Ends the service and starts it again, at the same address and with all that it had kept. */
+  restart(): Promise<void>;
 }
 
 export interface OpenOptions {
@@ -42,7 +44,13 @@ export const test = base.extend<Fixtures>({
 
   corvale: async ({ browser, serviceOptions }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
-    const service = await startService({ dataDir, password, page: { built: resolve(process.env.DIST ?? 'dist') }, ...serviceOptions });
+    const options = {
+      dataDir,
+      password,
+      page: { built: resolve(process.env.DIST ?? 'dist') },
+      ...serviceOptions,
+    };
+    let service = await startService(options);
     const contexts: BrowserContext[] = [];
     const errors: string[] = [];
 
@@ -86,6 +94,13 @@ export const test = base.extend<Fixtures>({
 
     await use({
       ...service,
+      get control() {
+        return service.control;
+      },
+      async restart() {
+        await service.stop();
+        service = await startService({ ...options, port: service.port });
+      },
       token: login,
       openLoggedOut: (options = {}) => open(options, []),
       async open(name, options = {}) {
