@@ -174,7 +174,8 @@ test.describe('voice', () => {
   const press = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
   const begin = async (page: Page) => {
     await page.getByRole('button', { name: '发送语音' }).click();
-    await press(page, '开始录音');
+    await expect(page.getByRole('button', { name: '开始录音' })).toBeFocused();
+    await page.keyboard.press('Enter');
     await expect(page.getByText('正在录音')).toBeVisible();
     expect(await microphones(page)).toBe(1);
   };

@@ -19,10 +19,10 @@ interface PictureDialogProps {
 export function PictureDialog(props: PictureDialogProps) {
   const { open, title, children, canSend, sending = false, maskClosable, onSend, onClose } = props;
   const sendButton = useRef<HTMLButtonElement>(null);
-  // Pasting a picture and pressing Enter sends it.
+  // Pasting a picture and pressing Enter sends it, whichever is ready first: the picture or the dialog.
   useEffect(() => {
-    if (open && canSend) sendButton.current?.focus();
-  }, [open, canSend]);
+    if (canSend) sendButton.current?.focus();
+  }, [canSend]);
   return (
     <Modal
       className="zr-picture-dialog"
@@ -34,6 +34,7 @@ export function PictureDialog(props: PictureDialogProps) {
       keyboard={!sending}
       mask={{ closable: maskClosable }}
       onCancel={onClose}
+      afterOpenChange={(isOpen) => isOpen && sendButton.current?.focus()}
       footer={
         <>
           <Button disabled={sending} onClick={onClose}>

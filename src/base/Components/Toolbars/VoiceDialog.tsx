@@ -1,4 +1,5 @@
 import { Button, Modal } from 'antd';
+import { useRef } from 'react';
 import { lengthText } from '../../Messages/clockTexts';
 import { Icon } from '../Look/Icon';
 import './voiceDialog.css';
@@ -30,6 +31,7 @@ interface VoiceDialogProps {
 /** Shows how far a voice message is. It can't be closed while something is under way. */
 export function VoiceDialog(props: VoiceDialogProps) {
   const { open, phase, elapsed, onStart, onStop, onSend, onAgain, onClose } = props;
+  const startButton = useRef<HTMLButtonElement>(null);
   const busy = phase === 'requesting' || phase === 'encoding' || phase === 'sending';
   return (
     <Modal
@@ -42,13 +44,14 @@ export function VoiceDialog(props: VoiceDialogProps) {
       keyboard={!busy}
       mask={{ closable: !busy }}
       onCancel={onClose}
+      afterOpenChange={(isOpen) => isOpen && startButton.current?.focus()}
       footer={
         <>
           <Button disabled={busy} onClick={onClose}>
             取消
           </Button>
           {phase === 'idle' && (
-            <Button type="primary" autoFocus onClick={onStart}>
+            <Button ref={startButton} type="primary" autoFocus onClick={onStart}>
               开始录音
             </Button>
           )}
