@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { Sticker } from '../../Service/DataSource/DataSource';
 import type { Emoji } from '../../Service/EmojiService';
 import { Provider } from '../../Service/Provider';
@@ -86,7 +87,7 @@ interface TabProps {
   vm: EmojiPanelVM;
   category: string;
   name: string;
-  children: React.ReactNode;
+  children: ReactNode;
 }
 
 function Tab({ vm, category, name, children }: TabProps) {
