@@ -111,6 +111,10 @@ export class Control {
   attach(api: FastifyInstance, base: string): void {
     const logged = new WeakMap<FastifyRequest, LoggedRequest>();
     const losing = new WeakSet<FastifyRequest>();
+    let stopped = false;
+    api.addHook('preClose', async () => {
+      stopped = true;
+    });
 
     api.addHook('onRequest', async (request, reply) => {
       const [path = '', query = ''] = request.url.slice(base.length + 1).split('?');
@@ -126,6 +130,8 @@ export class Control {
       else if (action === 'cut') breakOff(reply);
       else if ('delay' in action) await new Promise((resolve) => setTimeout(resolve, action.delay));
       else return reply.code(action.fail).send({ msg: action.msg ?? '' });
+      // Whoever waited may have outlived the service, and must not be carried out any more.
+      if (stopped) breakOff(reply);
     });
     api.addHook('onSend', (request, reply, _payload, done) => {
       const entry = logged.get(request);

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
@@ -49,4 +49,19 @@ it('speaks for the service and for others', async () => {
   });
   service.control.sendMessage('u_1002', 'g_880214', 2, { type: 1003, content: '{0} 退出了群聊' });
   expect((await a.message()).payload.type).toBe(1003);
+});
+
+it('carries out nothing that was held back until the service had ended', async () => {
+  const ending = await startTestService();
+  const peer = await ending.login('知夏');
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const held = ending.control.next('PUT coversation', 'hold');
+  const asked = peer.ask('PUT', 'coversation/clearUnread', { channel_id: 'u_1002', channel_type: 1 });
+  asked.catch(() => {});
+  await held.matched;
+  await ending.stop();
+  held.release();
+  await expect(asked).rejects.toThrow();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(error).not.toHaveBeenCalled();
 });
