@@ -41,8 +41,8 @@ export function QRCodeMy({ disableHeader = false }: QRCodeMyProps) {
               type="svg"
               aria-label="我的二维码"
               value={code}
-              // The kit takes 26 away for its own margin.
-              size={276}
+              // As wide as the white ground, which narrows with the pane.
+              style={{ width: '100%', height: '100%' }}
               bordered={false}
               color="#000"
               bgColor="#fff"
