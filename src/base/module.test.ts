@@ -13,7 +13,6 @@ import { ZRApp } from './Service/ZRApp';
 vi.mock('./Service/messageTone', () => ({ playMessageTone: vi.fn() }));
 
 class DesktopNotification {
-  static permission = 'granted';
   static shown: DesktopNotification[] = [];
   onclick?: () => void;
   isOpen = true;
@@ -28,6 +27,10 @@ class DesktopNotification {
   }
 }
 
+const permission = { state: 'granted' } as {
+  -readonly [field in keyof PermissionStatus]: PermissionStatus[field];
+};
+vi.spyOn(navigator.permissions, 'query').mockResolvedValue(permission);
 const group = new Channel('g1', ChannelTypeGroup);
 const syncMembers = vi.spyOn(im.channelManager, 'syncSubscribes').mockResolvedValue();
 const fetchInfo = vi.spyOn(im.channelManager, 'fetchChannelInfo').mockResolvedValue(new ChannelInfo());
@@ -54,7 +57,7 @@ const shown = () => DesktopNotification.shown;
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('Notification', DesktopNotification);
-  DesktopNotification.permission = 'granted';
+  permission.state = 'granted';
   DesktopNotification.shown = [];
   vi.mocked(playMessageTone).mockClear();
   ZRApp.loginInfo.uid = 'me';
@@ -98,7 +101,7 @@ test.each<[string, { shows: boolean; sounds: boolean }, () => void]>([
   [
     'without permission it only sounds',
     { shows: false, sounds: true },
-    () => Object.assign(DesktopNotification, { permission: 'denied' }),
+    () => Object.assign(permission, { state: 'denied' }),
   ],
   [
     'switched off, nothing happens',

@@ -1,10 +1,9 @@
-import { useEffect, useLayoutEffect, useReducer, useState } from 'react';
+import { memo, type ReactNode, useCallback, useEffect, useLayoutEffect, useReducer, useState } from 'react';
 import { CountBadge } from '../../base/Components/Form/CountBadge';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { Island } from '../../base/Components/Look/Island';
 import { Mark } from '../../base/Components/Look/Mark';
-import type { Menus } from '../../base/Service/Menus';
 import { StorageService } from '../../base/Service/StorageService';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { AccountMenu } from './AccountMenu';
@@ -46,25 +45,12 @@ function storeCollapsed(collapsed: boolean): void {
 export function MainSider({ vm }: { vm: MainVM }) {
   const [collapsed, setCollapsed] = useState(readCollapsed);
   const [accountMenuVisible, setAccountMenuVisible] = useState(false);
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
 
   useLayoutEffect(() => {
     document.documentElement.style.setProperty(widthVariable, collapsed ? '112px' : '195px');
   }, [collapsed]);
 
-  useEffect(() => {
-    const navigate = (id: string) => {
-      const menu = vm.menusList.find((one) => one.id === id);
-      if (menu) vm.selectMenu(menu);
-    };
-    ZRApp.mittBus.on('main:navigate-menu', navigate);
-    ZRApp.menus.setRefresh = redraw;
-    return () => {
-      ZRApp.mittBus.off('main:navigate-menu', navigate);
-      ZRApp.menus.setRefresh = undefined;
-      document.documentElement.style.removeProperty(widthVariable);
-    };
-  }, [vm]);
+  useEffect(() => () => void document.documentElement.style.removeProperty(widthVariable), []);
 
   const toggleCollapsed = () => {
     setCollapsed(!collapsed);
@@ -72,7 +58,6 @@ export function MainSider({ vm }: { vm: MainVM }) {
     storeCollapsed(!collapsed);
   };
 
-  const menus = vm.menusList;
   return (
     <div className={`zr-main-sider ${collapsed ? 'is-collapsed' : 'is-expanded'}`}>
       <div className="zr-main-sider-brand">
@@ -90,18 +75,7 @@ export function MainSider({ vm }: { vm: MainVM }) {
           onClick={toggleCollapsed}
         />
       </div>
-      <nav className="zr-main-sider-menus">
-        {menus.map((menu, index) => (
-          <MenuEntry
-            key={menu.id}
-            menu={menu}
-            selected={menu.id === vm.currentMenus?.id}
-            collapsed={collapsed}
-            apart={index > 0 && isDataCenterMenu(menu) && !isDataCenterMenu(menus[index - 1])}
-            onClick={() => vm.selectMenu(menu)}
-          />
-        ))}
-      </nav>
+      <MenuEntries vm={vm} collapsed={collapsed} />
       <Island form="rail" className="zr-main-sider-island" />
       <ProfileButton vm={vm} onOpen={() => setAccountMenuVisible(false)} />
       <AccountMenu
@@ -115,37 +89,84 @@ export function MainSider({ vm }: { vm: MainVM }) {
   );
 }
 
+/** Listed anew with each message, for the counts; only an entry that has changed is drawn. */
+function MenuEntries({ vm, collapsed }: { vm: MainVM; collapsed: boolean }) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const select = useCallback(
+    (id: string) => {
+      const menu = vm.menusList.find((one) => one.id === id);
+      if (menu) vm.selectMenu(menu);
+    },
+    [vm],
+  );
+  useEffect(() => {
+    ZRApp.mittBus.on('main:navigate-menu', select);
+    ZRApp.menus.setRefresh = redraw;
+    return () => {
+      ZRApp.mittBus.off('main:navigate-menu', select);
+      ZRApp.menus.setRefresh = undefined;
+    };
+  }, [select]);
+
+  const menus = vm.menusList;
+  return (
+    <nav className="zr-main-sider-menus">
+      {menus.map((menu, index) => {
+        const selected = menu.id === vm.currentMenus?.id;
+        return (
+          <MenuEntry
+            key={menu.id}
+            id={menu.id}
+            title={menu.title}
+            badge={menu.badge}
+            ownIcon={menu.id in menuIcons ? undefined : selected ? menu.selectedIcon : menu.icon}
+            selected={selected}
+            collapsed={collapsed}
+            apart={index > 0 && isDataCenterMenu(menu) && !isDataCenterMenu(menus[index - 1])}
+            onSelect={select}
+          />
+        );
+      })}
+    </nav>
+  );
+}
+
 interface MenuEntryProps {
-  menu: Menus;
+  id: string;
+  title: string;
+  badge?: number;
+  /** For a menu without an icon here. */
+  ownIcon: ReactNode;
   selected: boolean;
   collapsed: boolean;
   /** Begins a group of its own. */
   apart: boolean;
-  onClick: () => void;
+  onSelect: (id: string) => void;
 }
 
-function MenuEntry({ menu, selected, collapsed, apart, onClick }: MenuEntryProps) {
-  const icon = menuIcons[menu.id];
+const MenuEntry = memo((props: MenuEntryProps) => {
+  const { id, title, badge, ownIcon, selected, collapsed, apart, onSelect } = props;
+  const icon = menuIcons[id];
   return (
     <button
       type="button"
       className={`zr-nav-entry zr-main-sider-item${selected ? ' selected' : ''}${apart ? ' is-apart' : ''}`}
-      title={menu.title}
+      title={title}
       aria-current={selected ? 'page' : undefined}
-      onClick={onClick}
+      onClick={() => onSelect(id)}
     >
       {icon ? (
         <Icon
           name={icon}
           size={collapsed ? 22 : 20}
           selected={selected}
-          className={`zr-figma-sidebar-icon is-${menu.id}`}
+          className={`zr-figma-sidebar-icon is-${id}`}
         />
       ) : (
-        <span className="zr-main-sider-item-icon">{selected ? menu.selectedIcon : menu.icon}</span>
+        <span className="zr-main-sider-item-icon">{ownIcon}</span>
       )}
-      <span className="zr-main-sider-item-title">{menu.id === 'chat' ? '消息' : menu.title}</span>
-      <CountBadge count={menu.badge} className="zr-main-sider-item-badge" />
+      <span className="zr-main-sider-item-title">{id === 'chat' ? '消息' : title}</span>
+      <CountBadge count={badge} className="zr-main-sider-item-badge" />
     </button>
   );
-}
+});

@@ -1,11 +1,18 @@
-import { useRef, useState } from 'react';
+import { useRef, useState, useSyncExternalStore } from 'react';
 import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { im } from '../../im';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
 import { mainPageViews } from '../slots';
 import { AnchoredPopup } from './AnchoredPopup';
 import type { MainVM } from './MainVM';
+
+/** The login takes its name from the user's own profile, which can change elsewhere. */
+function followProfiles(changed: () => void): () => void {
+  im.channelManager.addListener(changed);
+  return () => im.channelManager.removeListener(changed);
+}
 
 interface ProfileButtonProps {
   vm: MainVM;
@@ -16,7 +23,8 @@ interface ProfileButtonProps {
 export function ProfileButton({ vm, onOpen }: ProfileButtonProps) {
   const button = useRef<HTMLButtonElement>(null);
   const [editorOpen, setEditorOpen] = useState(false);
-  const { uid, name } = ZRApp.loginInfo;
+  const { uid } = ZRApp.loginInfo;
+  const name = useSyncExternalStore(followProfiles, () => ZRApp.loginInfo.name);
   const { MeInfo } = mainPageViews;
 
   const close = () => {

@@ -12,6 +12,19 @@ const SHOWN_MS = 5000;
 export class Notifications {
   private shown?: Notification;
   private timer?: ReturnType<typeof setTimeout>;
+  /** Follows the user's answer by itself. */
+  private permission?: PermissionStatus;
+
+  constructor() {
+    navigator.permissions?.query({ name: 'notifications' }).then(
+      (permission) => {
+        this.permission = permission;
+      },
+      () => {
+        // Then the browser is asked each time.
+      },
+    );
+  }
 
   /** Whether the message may call for the user's attention at all, by sound or notification. */
   allowNotify({ contentType, fromUID }: Message): boolean {
@@ -34,7 +47,7 @@ export class Notifications {
   /** Shows the text in place of the notification before it, unless the chat or the message asks for silence. */
   send({ channel, header }: Message, text: string): void {
     const isMuted = im.channelManager.getChannelInfo(channel)?.mute;
-    if (isMuted || !header.reddot || header.noPersist || !text || !isPermitted()) return;
+    if (isMuted || !header.reddot || header.noPersist || !text || !this.isPermitted()) return;
 
     this.close();
     const notification = new Notification(displayName(channel) || '通知', {
@@ -54,15 +67,17 @@ export class Notifications {
     this.timer = setTimeout(() => this.close(), SHOWN_MS);
   }
 
+  /** `Notification.permission` makes the page wait for the browser, which many messages a second would feel. */
+  private isPermitted(): boolean {
+    if (this.permission) return this.permission.state === 'granted';
+    return 'Notification' in window && Notification.permission === 'granted';
+  }
+
   private close(): void {
     clearTimeout(this.timer);
     this.shown?.close();
     this.shown = undefined;
   }
-}
-
-function isPermitted(): boolean {
-  return 'Notification' in window && Notification.permission === 'granted';
 }
 
 function displayName(channel: Channel): string {
