@@ -5,3 +5,13 @@ test('somebody who is logged in finds the main page', async ({ corvale }) => {
   await expect(page.locator('.zr-main-sider')).toBeVisible();
   await expect(page.getByText('消息', { exact: true })).toBeVisible();
 });
+
+test.describe('served from its sources', () => {
+  test.use({ serviceOptions: { page: { source: '.' } } });
+
+  test('the page runs, and the service stops while it is open', async ({ corvale }) => {
+    const page = await corvale.open('知夏');
+    await expect(page.locator('.zr-main-sider')).toBeVisible({ timeout: 40_000 });
+    await corvale.restart();
+  });
+});

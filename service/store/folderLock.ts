@@ -13,7 +13,9 @@ export async function lockFolder(folder: string): Promise<() => void> {
   const end = Date.now() + PATIENCE_MS;
   for (let owner = ownerOf(file); owner; owner = ownerOf(file)) {
     if (Date.now() > end) {
-      throw new Error(`The data folder ${folder} is in use by another service (process ${owner}).`);
+      throw new Error(
+        `The data folder ${folder} is in use by another service (process ${owner}). If that is something else, delete ${file}.`,
+      );
     }
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
