@@ -7,7 +7,9 @@ import {
   readAppearanceMode,
   readFontScaleStep,
 } from '../base/Components/Look/appearance';
+import { Guard } from '../base/Components/Look/Guard';
 import { KitProvider } from '../base/Components/Look/KitProvider';
+import { logFailure } from '../base/Service/Failure';
 import type { FeatureModule } from '../base/Service/Module';
 import { poweredByShell } from '../base/Service/shellBridge';
 import { ZRApp } from '../base/Service/ZRApp';
@@ -25,5 +27,14 @@ export function startUp(modules: (new () => FeatureModule)[], root: () => ReactN
   applyFontScale(readFontScaleStep());
   applyAppearanceMode(readAppearanceMode());
   followSystemAppearance();
-  createRoot(document.getElementById('root')!).render(<KitProvider>{root()}</KitProvider>);
+  createRoot(document.getElementById('root')!, {
+    // The names of the views tell where; their data, which the error may hold, stays out of the log.
+    onCaughtError: (error, { componentStack }) => logFailure(`页面显示出错${componentStack}`, error),
+  }).render(
+    <KitProvider>
+      <Guard retryText="重新加载" onRetry={() => window.location.reload()}>
+        {root()}
+      </Guard>
+    </KitProvider>,
+  );
 }

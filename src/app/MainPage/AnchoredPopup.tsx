@@ -7,6 +7,7 @@ import {
   useRef,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { Guard } from '../../base/Components/Look/Guard';
 import { focusable, holdTab } from '../holdTab';
 import './anchoredPopup.css';
 
@@ -108,7 +109,7 @@ export function AnchoredPopup(props: AnchoredPopupProps) {
       }}
       onKeyDown={keyDown}
     >
-      {children}
+      <Guard>{children}</Guard>
     </div>,
     document.body,
   );

@@ -1,3 +1,4 @@
+import { Guard } from '../../base/Components/Look/Guard';
 import { ZRApp } from '../../base/Service/ZRApp';
 import type { MainVM } from './MainVM';
 
@@ -5,7 +6,7 @@ import type { MainVM } from './MainVM';
 export function MainContentPane({ vm }: { vm: MainVM }) {
   return vm.historyRoutePaths.map((path) => (
     <div key={path} className="zr-main-content" hidden={path !== vm.currentMenus?.routePath}>
-      {ZRApp.route.get(path)}
+      <Guard>{ZRApp.route.get(path)}</Guard>
     </div>
   ));
 }

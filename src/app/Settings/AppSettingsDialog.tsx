@@ -1,6 +1,7 @@
 import { type ReactNode, useId, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { ChatPwdDialog } from '../../base/Components/ChatPwd/ChatPwdDialog';
+import { Guard } from '../../base/Components/Look/Guard';
 import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { ZRApp } from '../../base/Service/ZRApp';
@@ -94,7 +95,7 @@ export function AppSettingsDialog(props: AppSettingsDialogProps) {
             ))}
           </nav>
           <div key={current} className="zr-settings-content">
-            {sections[current]()}
+            <Guard>{sections[current]()}</Guard>
           </div>
           <IconButton
             ref={closeButton}

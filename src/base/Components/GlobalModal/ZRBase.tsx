@@ -4,6 +4,7 @@ import type { Channel } from '../../../im/Channel';
 import type { GlobalModalHost, GlobalModalOptions, UserInfoVariant } from '../../Service/GlobalModalHost';
 import { ZRApp } from '../../Service/ZRApp';
 import { ConfirmDialog } from '../Look/ConfirmDialog';
+import { Guard } from '../Look/Guard';
 import { joinOrgURL } from './joinOrgURL';
 import { globalModalViews } from './slots';
 import './globalModal.css';
@@ -152,7 +153,11 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         destroyOnHidden
         onCancel={this.hideUserInfo}
       >
-        {call?.uid && UserInfo ? <UserInfo key={count} {...call} onClose={this.hideUserInfo} /> : null}
+        {call?.uid && UserInfo ? (
+          <Guard retryText="关闭" onRetry={this.hideUserInfo}>
+            <UserInfo key={count} {...call} onClose={this.hideUserInfo} />
+          </Guard>
+        ) : null}
       </Modal>
     );
   }
@@ -172,7 +177,9 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         onCancel={() => this.close('conversationSelect')}
       >
         {call && ConversationSelect ? (
-          <ConversationSelect key={count} title={call.title} onFinished={this.finishConversationSelect} />
+          <Guard>
+            <ConversationSelect key={count} title={call.title} onFinished={this.finishConversationSelect} />
+          </Guard>
         ) : null}
       </Modal>
     );
@@ -207,7 +214,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         onCancel={call?.onCancel}
       >
         <div key={count} className="zr-global-modal-body">
-          {call?.body}
+          <Guard>{call?.body}</Guard>
         </div>
       </Modal>
     );

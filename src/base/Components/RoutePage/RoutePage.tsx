@@ -1,6 +1,7 @@
 import { Button } from 'antd';
 import { Component, type ReactElement, type ReactNode } from 'react';
 import type { RouteContext, RouteContextOptions } from '../../Service/Route';
+import { Guard } from '../Look/Guard';
 import { IconButton } from '../Look/IconButton';
 import { ZRViewQueue } from '../ViewQueue/ZRViewQueue';
 import './routePage.css';
@@ -133,9 +134,18 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
       <div className="zr-route">
         {hasHeader ? this.renderHeader() : null}
         <div className="zr-route-body">
-          <ZRViewQueue onContext={this.takeQueue}>{this.props.render(this)}</ZRViewQueue>
+          <ZRViewQueue onContext={this.takeQueue}>
+            <Guard>
+              <Body draw={() => this.props.render(this)} />
+            </Guard>
+          </ZRViewQueue>
         </div>
       </div>
     );
   }
+}
+
+/** A view of its own, so that a fault in drawing it leaves the header alone. */
+function Body({ draw }: { draw: () => ReactNode }) {
+  return draw();
 }

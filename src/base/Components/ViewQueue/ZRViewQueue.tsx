@@ -1,4 +1,5 @@
 import { Component, createRef, type ReactNode, type TransitionEvent } from 'react';
+import { Guard } from '../Look/Guard';
 import './viewQueue.css';
 import {
   countViews,
@@ -139,7 +140,7 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
               if (event.target === event.currentTarget) this.endSlide(layer.id);
             }}
           >
-            {layer.view}
+            <Guard>{layer.view}</Guard>
           </div>
         ))}
       </div>
