@@ -241,3 +241,21 @@ test('the code of a group is forwarded as a picture, and saved as one', async ({
   await openRow(page, '保存图片');
   expect((await download).suggestedFilename()).toBe('群二维码-苍屿公会 · 运营群.png');
 });
+
+test('the chat of a group closes for who leaves it, and for who ends it', async ({ corvale }) => {
+  const owner = await corvale.open('知夏');
+  const member = await corvale.open('小满');
+  const leaves = async (page: Page, entry: string) => {
+    await page.getByPlaceholder('请输入消息').fill('还没说完');
+    await openRow(page, entry);
+    await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+    await expect(header(page)).toHaveCount(0);
+    await expect(page.getByRole('img', { name: '暂无选中的会话' })).toBeVisible();
+    await expect(conversation(page, '周末团建筹备')).toHaveCount(0);
+  };
+  await openSettings(member, '周末团建筹备');
+  await leaves(member, '删除并退出');
+  await openSettings(owner, '周末团建筹备');
+  await openRow(owner, '群管理');
+  await leaves(owner, '解散群聊');
+});

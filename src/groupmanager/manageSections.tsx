@@ -110,6 +110,7 @@ export function disbandSection(context: RouteContext): Section {
       onOk: async () => {
         await ZRApp.apiClient.delete(`groups/${encodeURIComponent(channel.channelID)}/disband`);
         context.popToRoot();
+        ZRApp.endpoints.closeConversation(channel);
       },
     });
   const properties = { title: '解散群聊', type: ListItemButtonType.warn, onClick: disband };

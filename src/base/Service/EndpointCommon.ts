@@ -89,6 +89,14 @@ export class EndpointCommon {
     this.host.notifyListener();
   }
 
+  /** The conversation has ended for the user: a pane that shows it becomes empty. */
+  closeConversation(channel: Channel): void {
+    if (!channel.isEqual(this.host.openChannel)) return;
+    this.rightStack.popToRoot();
+    this.host.openChannel = undefined;
+    this.host.notifyListener();
+  }
+
   registerShowConversation(): void {
     EndpointManager.shared.setMethod(
       EndpointID.showConversation,

@@ -146,9 +146,10 @@ export class ConversationList extends Component<ConversationListProps, Conversat
       {
         clearMentions: () => this.setState({ mentionClearTarget: createMentionClearTarget(channel) }),
         close: () =>
-          ZRApp.conversationProvider
-            .deleteConversation(channel)
-            .catch((failure) => logFailure('关闭会话失败', failure)),
+          ZRApp.conversationProvider.deleteConversation(channel).then(
+            () => ZRApp.endpoints.closeConversation(channel),
+            (failure) => logFailure('关闭会话失败', failure),
+          ),
         clearMessages: () =>
           props.onClearMessages?.(channel).catch((failure) => logFailure('清空聊天记录失败', failure)),
         reloadHallFavorites: props.onReloadHallFavorites,

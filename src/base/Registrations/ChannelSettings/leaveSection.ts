@@ -32,6 +32,7 @@ function dangerRow(title: string, question: string, onOk: () => unknown): Row {
 }
 
 function leaveGroup(channel: Channel): void {
+  ZRApp.endpoints.closeConversation(channel);
   // First, since the service takes it from members only.
   ZRApp.conversationProvider
     .deleteConversation(channel)
