@@ -71,6 +71,7 @@ export function MainSider({ vm }: { vm: MainVM }) {
           small
           className="zr-main-sider-collapse"
           icon="collapse"
+          iconSize={18}
           label={collapsed ? '展开导航' : '收起导航'}
           onClick={toggleCollapsed}
         />

@@ -101,7 +101,7 @@ export function AppSettingsDialog(props: AppSettingsDialogProps) {
             ref={closeButton}
             className="zr-settings-close"
             icon="close"
-            iconSize={18}
+            iconSize={20}
             label="关闭设置"
             title={submitting ? '认证资料提交中，请稍候' : undefined}
             disabled={held}

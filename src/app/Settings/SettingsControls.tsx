@@ -20,7 +20,13 @@ export function SettingsSelectArrows() {
 /** A choice that can't be changed here; the hint says why. */
 export function SettingsFixedChoice({ value, hint }: { value: string; hint: string }) {
   return (
-    <Button disabled title={hint} icon={<SettingsSelectArrows />} iconPlacement="end">
+    <Button
+      className="zr-settings-fixed"
+      disabled
+      title={hint}
+      icon={<SettingsSelectArrows />}
+      iconPlacement="end"
+    >
       {value}
     </Button>
   );

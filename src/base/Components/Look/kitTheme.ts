@@ -118,6 +118,7 @@ function build(colours: (typeof palette)['light']): ThemeConfig {
     },
     components: {
       Button: {
+        paddingInline: 14,
         defaultShadow: 'none',
         primaryShadow: 'none',
         dangerShadow: 'none',
