@@ -189,7 +189,6 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
                 className="senderAvatar"
                 src={ZRApp.shared.avatarUser(message.fromUID)}
                 alt=""
-                draggable={false}
                 onClick={this.tapAvatar}
               />
             )}

@@ -91,16 +91,28 @@ function drawPart(part: Part, index: number, side: string, context: Conversation
       );
     }
     default:
-      return (
-        <span key={index} className="zr-message-text-commontext">
-          {text.split('\n').map((line, row) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: lines have nothing else to tell them apart
-            <Fragment key={row}>
-              {row > 0 && <br />}
-              <span className="zr-message-text-richtext">{line}</span>
-            </Fragment>
-          ))}
-        </span>
-      );
+      return drawLines(text, index);
   }
+}
+
+function drawLines(text: string, key: number): ReactNode {
+  // Most texts are one line: one element does for both.
+  if (!text.includes('\n')) {
+    return (
+      <span key={key} className="zr-message-text-commontext zr-message-text-richtext">
+        {text}
+      </span>
+    );
+  }
+  return (
+    <span key={key} className="zr-message-text-commontext">
+      {text.split('\n').map((line, row) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: lines have nothing else to tell them apart
+        <Fragment key={row}>
+          {row > 0 && <br />}
+          <span className="zr-message-text-richtext">{line}</span>
+        </Fragment>
+      ))}
+    </span>
+  );
 }
