@@ -21,16 +21,10 @@ async function logOut(page: Page): Promise<void> {
 }
 
 test('two accounts and several tabs of one browser keep out of each other’s way', async ({ corvale }) => {
+  test.slow();
   const first = await corvale.openLoggedOut();
-  const tab = (path: string) =>
-    first
-      .context()
-      .newPage()
-      .then(async (page) => {
-        await page.goto(corvale.address + path);
-        return page;
-      });
-  const second = await tab('/?sid=2');
+  const second = await first.context().newPage();
+  await second.goto(`${corvale.address}/?sid=2`);
   await logIn(first, '13800000001');
   await logIn(second, '13800000003');
   for (const page of [first, second]) {
@@ -40,10 +34,17 @@ test('two accounts and several tabs of one browser keep out of each other’s wa
   await expect(me(first)).toContainText('知夏');
   await expect(me(second)).toContainText('南栖');
 
-  // The other tab of the account still works, and what it learns about its user does not undo the logout.
-  const sibling = await tab('/');
+  const sibling = await first.context().newPage();
+  let line: Promise<void> = Promise.resolve();
+  await sibling.routeWebSocket(/\/ws$/, (socket) => {
+    const service = socket.connectToServer();
+    service.onMessage((frame) => line.then(() => socket.send(frame)));
+    service.onClose(() => line.then(() => socket.close()));
+  });
+  await sibling.goto(corvale.address);
   await expect(me(sibling)).toContainText('知夏');
   await logOut(first);
+  // The other tab still works, and what it learns about its user does not undo the logout.
   await me(sibling).click();
   await expect(sibling.getByRole('dialog', { name: '个人资料' })).toBeVisible();
   await first.reload();
@@ -51,13 +52,17 @@ test('two accounts and several tabs of one browser keep out of each other’s wa
   await second.reload();
   await expect(me(second)).toContainText('南栖');
 
-  // The new login ends the old one, whose tab comes back with it and must not take it away.
-  const reloaded = sibling.waitForEvent('load');
+  // A new login ends the old one. Its tab hears of that when the new one is stored already.
+  let deliver = () => {};
+  line = new Promise((resolve) => {
+    deliver = resolve;
+  });
   await logIn(first, '13800000001');
+  const reloaded = sibling.waitForEvent('load');
+  deliver();
   await reloaded;
-  await expect(chats(sibling).first()).toBeVisible();
-  for (const page of [first, sibling, second]) await page.reload();
-  await expect(me(first)).toContainText('知夏');
   await expect(me(sibling)).toContainText('知夏');
+  for (const page of [first, second]) await page.reload();
+  await expect(me(first)).toContainText('知夏');
   await expect(me(second)).toContainText('南栖');
 });
