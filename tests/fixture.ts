@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { type BrowserContext, test as base, type Page } from '@playwright/test';
 import { type RunningService, type ServiceOptions, startService } from '../service/main.ts';
 import { people, type SeedName } from '../service/seed/people.ts';
+import { startKillable } from '../service/testing/startKillable.ts';
 
 export interface Corvale extends RunningService {
   /** A window of its own in which this person is logged in already, at the main page. */
@@ -33,6 +34,8 @@ interface ContextOptions {
 interface Fixtures {
   /** What the service of this test is started with, beside its folder. */
   serviceOptions: Partial<ServiceOptions>;
+  /** Gives the service a process of its own, which a restart kills. It has no `control`. */
+  killable: boolean;
   corvale: Corvale;
 }
 
@@ -41,8 +44,9 @@ const password = 'test-password';
 /** Every test has a service, a data folder and browser windows of its own. An error in any page fails it. */
 export const test = base.extend<Fixtures>({
   serviceOptions: [{}, { option: true }],
+  killable: [false, { option: true }],
 
-  corvale: async ({ browser, serviceOptions }, use) => {
+  corvale: async ({ browser, serviceOptions, killable }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
     const options = {
       dataDir,
@@ -50,7 +54,8 @@ export const test = base.extend<Fixtures>({
       page: { built: resolve(process.env.DIST ?? 'dist') },
       ...serviceOptions,
     };
-    let service = await startService(options);
+    const start = killable ? startKillable : startService;
+    let service = await start(options);
     const contexts: BrowserContext[] = [];
     const errors: string[] = [];
 
@@ -99,7 +104,7 @@ export const test = base.extend<Fixtures>({
       },
       async restart() {
         await service.stop();
-        service = await startService({ ...options, port: service.port });
+        service = await start({ ...options, port: service.port });
       },
       token: login,
       openLoggedOut: (options = {}) => open(options, []),

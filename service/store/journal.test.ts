@@ -1,9 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Peer } from '../testing/Peer.ts';
+import { startKillable } from '../testing/startKillable.ts';
 import { startTestService, TEST_PASSWORD } from '../testing/startTestService.ts';
 import { Store } from './Store.ts';
 
@@ -14,23 +14,19 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 it('keeps everything that was acknowledged when the process is killed', async () => {
-  const child = spawn(process.execPath, ['--import', 'tsx', 'service/testing/killable.ts', folder], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const address = await firstLine(child);
-  const guest = new Peer(address, '', '');
+  const killed = await startKillable({ dataDir: folder, password: TEST_PASSWORD });
+  const guest = new Peer(killed.address, '', '');
   const { body } = await guest.ask('POST', 'user/login', {
     username: '13800000001',
     password: TEST_PASSWORD,
   });
-  const a = new Peer(address, body.uid, body.token);
+  const a = new Peer(killed.address, body.uid, body.token);
   await a.connect();
   const acks = await Promise.all(
     Array.from({ length: 200 }, (_, index) => a.send('u_1003', 1, `第 ${index} 条`)),
   );
   await a.ask('POST', `conversations/u_1003/1/extra`, { draft: '写到一半' });
-  child.kill('SIGKILL');
-  await new Promise((resolve) => child.once('exit', resolve));
+  await killed.stop();
 
   const service = await startTestService({ dataDir: folder });
   const again = new Peer(service.address, a.uid, a.token);
@@ -45,10 +41,6 @@ it('keeps everything that was acknowledged when the process is killed', async ()
   );
   await service.stop();
 }, 30_000);
-
-function firstLine(child: ChildProcess): Promise<string> {
-  return new Promise((resolve) => child.stdout!.once('data', (data) => resolve(String(data).trim())));
-}
 
 it('drops a line that a crash cut off, and goes on after it', () => {
   const first = new Store(folder);

@@ -1,7 +1,8 @@
-/** A service in a process of its own, for tests that kill it: `killable.ts FOLDER PORT`. */
+/** What `startKillable` runs, with its options as JSON. */
 import { startService } from '../main.ts';
-import { TEST_PASSWORD } from './startTestService.ts';
 
-const [dataDir = '', port = '0'] = process.argv.slice(2);
-const { address } = await startService({ dataDir, port: Number(port), password: TEST_PASSWORD });
+const { address } = await startService(JSON.parse(process.argv[2] ?? '{}'));
 console.log(address);
+
+// Whoever started it holds the other end, so it never outlives a test run that was broken off.
+process.stdin.resume().on('end', () => process.exit());

@@ -1,12 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
-import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import type { RunningService } from '../../service/main';
+import { startKillable } from '../../service/testing/startKillable';
 import { ConnectStatus } from './api';
 import { Channel } from './Channel';
 import { CMDContent } from './contents/CMDContent';
@@ -18,30 +16,16 @@ import { Reason } from './wire';
 
 const password = 'only-for-this-test';
 const dataDir = mkdtempSync(join(tmpdir(), 'im-'));
-const script = fileURLToPath(new URL('./fake/serviceProcess.ts', import.meta.url));
-let service: ChildProcess;
-let address = '';
+let service: RunningService;
 
 async function start(): Promise<void> {
-  const env = { ...process.env, DATA_DIR: dataDir, CORVALE_PASSWORD: password, PORT: '0' };
-  service = spawn(process.execPath, ['--import', 'tsx', script], {
-    env,
-    stdio: ['pipe', 'pipe', 'inherit'],
-  });
-  const lines = createInterface({ input: service.stdout! });
-  [address] = (await once(lines, 'line')) as [string];
-}
-
-async function kill(): Promise<void> {
-  const gone = once(service, 'exit');
-  service.kill('SIGKILL');
-  await gone;
+  service = await startKillable({ dataDir, password });
 }
 
 async function api<T>(path: string, token: string, body?: object): Promise<T> {
   const headers = { token, 'content-type': 'application/json' };
   const method = body ? 'POST' : 'GET';
-  const reply = await fetch(`${address}/api/v1/${path}`, {
+  const reply = await fetch(`${service.address}/api/v1/${path}`, {
     method,
     headers,
     body: body && JSON.stringify(body),
@@ -121,7 +105,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   for (const person of [ann, bob]) person?.client.connectManager.disconnect();
-  await kill();
+  await service.stop();
   rmSync(dataDir, { recursive: true, force: true });
 });
 
@@ -191,7 +175,7 @@ describe('two people', () => {
       await pause(100 + Math.random() * 300);
       if (kills === 3) return;
       kills += 1;
-      await kill();
+      await service.stop();
       await start();
     });
     expectAll('kill', 1_000, sent);
