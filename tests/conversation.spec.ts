@@ -206,7 +206,7 @@ test.describe('sending', () => {
 
     await row(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
     await page.getByRole('menuitem', { name: '转发' }).click();
-    await page.getByRole('dialog').getByText('南栖').click();
+    await page.getByRole('dialog').getByText('南栖').first().click();
     await page.getByRole('button', { name: /^确认/ }).click();
     await openChat(page, '南栖');
     await expect(row(page, '在吗')).toHaveCount(1);
@@ -222,6 +222,20 @@ test.describe('sending', () => {
     await expect(row(other, '在吗')).toHaveCount(0);
   });
 
+  test('shows when a message was read that asks for it', async ({ corvale }) => {
+    await history(corvale, 2);
+    await corvale.request('知夏', 'PUT', `users/${friendUID}/setting`, { receipt: 1 });
+    const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open(friend)]);
+    await openChat(page, friend);
+    await say(page, '在吗');
+    await expect(row(page, '在吗').locator('.icon-message-succeeded')).toBeVisible();
+    await openChat(other, '知夏');
+    await expect(row(page, '在吗').locator('.icon-message-read')).toBeVisible();
+    // Everything fits here, so the list never scrolls.
+    await say(page, '好的');
+    await expect(row(page, '好的').locator('.icon-message-read')).toBeVisible();
+  });
+
   test('a refused message says why, and goes out again as one row', async ({ corvale }) => {
     await history(corvale, 3);
     await corvale.request(friend, 'POST', `user/blacklist/${me}`);
@@ -235,6 +249,43 @@ test.describe('sending', () => {
     await expect(row(page, '听得到吗').locator('.icon-message-succeeded')).toBeVisible();
     await expect(row(page, '听得到吗')).toHaveCount(1);
   });
+});
+
+test('chosen messages are forwarded one by one or as one, and deleted for good', async ({ corvale }) => {
+  await history(corvale, 4);
+  const page = await corvale.open('知夏');
+  const panel = page.locator('.zr-conversation-multiplepanel');
+  const choose = async () => {
+    await row(page, '第1条').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: '多选' }).click();
+    await row(page, '第3条').click();
+  };
+  const forward = async (how: string) => {
+    await panel.getByRole('button', { name: how }).click();
+    await page.getByRole('dialog').getByText('南栖').first().click();
+    await page.getByRole('button', { name: /^确认/ }).click();
+    await expect(panel).toBeHidden();
+  };
+  await openChat(page, friend);
+  await choose();
+  await forward('逐条转发');
+  await choose();
+  await forward('合并转发');
+  await openChat(page, '南栖');
+  const last = page.locator('.zr-message-item');
+  await expect(last.nth(-3)).toContainText('第1条');
+  await expect(last.nth(-2)).toContainText('第3条');
+  await expect(last.nth(-1)).toContainText(/聊天记录.*第1条.*第3条/s);
+  await expect(page.locator('.icon-message-pending')).toHaveCount(0);
+
+  await openChat(page, friend);
+  await choose();
+  await panel.getByRole('button', { name: '删除' }).click();
+  await expect(page.locator('.zr-message-base')).toHaveCount(2);
+  await page.reload();
+  await openChat(page, friend);
+  await expect(row(page, '第4条')).toBeVisible();
+  expect(await numbers(page)).toEqual([2, 4]);
 });
 
 test('what was missed while the line was cut comes in order and once', async ({ corvale }) => {

@@ -34,7 +34,8 @@ const OLDER_PAGE_AT = 250;
 const NEWER_PAGE_AT = 500;
 /** Below the last row, the list may go on this far before it counts as left behind. */
 const END_TOLERANCE = 20;
-const SCROLL_END_MS = 500;
+/** Read messages are reported once the list has stood still for so long. */
+const REPORT_AFTER_MS = 500;
 /** The text box waits for the messages, but not for a slow line. */
 const REST_AT_LATEST_MS = 400;
 
@@ -64,7 +65,7 @@ export class Conversation
   private messageMenu?: ContextMenusContext;
   private avatarMenu?: ContextMenusContext;
   private messageMenus: ContextMenusData[] = [];
-  private scrollTimer?: ReturnType<typeof setTimeout>;
+  private sightTimer?: ReturnType<typeof setTimeout>;
   private restTimer?: ReturnType<typeof setTimeout>;
   private cancelRest = () => {};
   private takeFile?: (file: File) => void;
@@ -88,10 +89,12 @@ export class Conversation
 
   override componentWillUnmount() {
     this.dealloc();
+    // Pages that are still on their way find nobody to draw them.
+    this.vm.list = undefined;
     window.removeEventListener('pagehide', this.dealloc);
     window.removeEventListener('pageshow', this.onPageShow);
     clearTimeout(this.restTimer);
-    clearTimeout(this.scrollTimer);
+    clearTimeout(this.sightTimer);
     this.cancelRest();
   }
 
@@ -142,8 +145,6 @@ export class Conversation
   // Scrolling, and what is in sight
 
   private readonly handleScroll = (beyond: Beyond) => {
-    clearTimeout(this.scrollTimer);
-    this.scrollTimer = setTimeout(() => this.uploadReadedIfNeed(), SCROLL_END_MS);
     // The menu of a message stays while the list only follows new ones.
     if (beyond.below > 0) this.messageMenu?.hide();
     this.look(beyond);
@@ -159,10 +160,15 @@ export class Conversation
     if (showScrollToBottomBtn !== vm.showScrollToBottomBtn) vm.change({ showScrollToBottomBtn });
   }
 
-  private readonly onSight = () => this.vm.markSeen();
+  private readonly onSight = () => {
+    this.vm.markSeen();
+    clearTimeout(this.sightTimer);
+    this.sightTimer = setTimeout(() => this.uploadReadedIfNeed(), REPORT_AFTER_MS);
+  };
 
   /** Reports as read what asks for it, from the first row in sight to the last one that is loaded. */
   uploadReadedIfNeed(): void {
+    if (document.hidden) return;
     const rows = this.list.current?.fromSight() ?? [];
     const unread = rows.filter(
       ({ remoteExtra, send, setting }) => !remoteExtra.readed && !send && setting.receiptEnabled,

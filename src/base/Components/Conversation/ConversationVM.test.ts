@@ -28,6 +28,7 @@ const list = {
   scrollToEnd: vi.fn(),
   redraw: vi.fn(),
   inSight: () => vm.messages.slice(-1),
+  capacity: () => 100,
 };
 
 const settle = () => vi.advanceTimersByTimeAsync(0);
@@ -180,6 +181,16 @@ describe('pages', () => {
     await asked[1]!.answer([45, 46, 52, 53]);
     await jump;
     expect(list.scrollToRow.mock.lastCall).toEqual([expect.objectContaining({ messageSeq: 52 })]);
+  });
+
+  it('are let go of in a chat that runs all day, and can be had again', async () => {
+    await asked[0]!.answer(range(1, 30));
+    for (const seq of range(31, 1501)) arrive(seq);
+    expect(seqs()).toEqual(range(1002, 1501));
+    vm.pulldownMessages();
+    expect(asked[1]!.options).toMatchObject({ startMessageSeq: 1001, pullMode: 0 });
+    await asked[1]!.answer(range(972, 1001));
+    expect(seqs()).toEqual(range(972, 1501));
   });
 
   it('are asked for again after a failure', async () => {

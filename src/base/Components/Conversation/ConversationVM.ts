@@ -25,8 +25,10 @@ import { SendQueue } from './SendQueue';
 
 /** Before a page is asked for again that could not be had. */
 const PAUSE_AFTER_FAILURE_MS = 2000;
-/** Rows drawn at once above the one that is shown first, and with each further step when there are more. */
-const FIRST_ROWS = 40;
+/** Where a chat that stays open all day stops growing, and what it keeps then. */
+const MOST_ROWS = 1500;
+const KEPT_ROWS = 500;
+/** Rows out of sight that are drawn in one go, after those in sight. */
 const MORE_ROWS = 100;
 
 type ShownField = 'showScrollToBottomBtn' | 'isFileOver' | 'selectMessage' | 'currentReplyMessage';
@@ -38,6 +40,8 @@ export interface MessageListHandle {
   redraw(row: MessageWrap): void;
   /** The rows in sight, the topmost first. */
   inSight(): MessageWrap[];
+  /** How many rows can be in sight. */
+  capacity(): number;
 }
 
 /** The open conversation: its messages, what the user has seen of them, and what is chosen. */
@@ -74,7 +78,7 @@ export class ConversationVM extends ProviderListener {
   /** From the arrival of a page until its rows are in the document. */
   private isDrawing = false;
   private retry?: ReturnType<typeof setTimeout>;
-  /** The rows before this one are drawn as soon as the others have been painted. */
+  /** The rows before this one are above the list's edge. They are drawn once the others have been painted. */
   private drawnFrom = 0;
   private cancelMore = () => {};
 
@@ -171,7 +175,8 @@ export class ConversationVM extends ProviderListener {
     this.extras.startFrom(this.pages.rows);
     const { rows } = this.pages;
     const target = seq > 0 ? rows.find((row) => row.messageSeq >= seq) : undefined;
-    this.drawnFrom = Math.max(0, (target ? rows.indexOf(target) : rows.length) - FIRST_ROWS);
+    const fillsList = rows.length - (this.list?.capacity() ?? rows.length);
+    this.drawnFrom = Math.max(0, target ? Math.min(rows.indexOf(target), fillsList) : fillsList);
     this.showPage(() => {
       if (target) this.list?.scrollToRow(target);
       else this.list?.scrollToEnd(false);
@@ -327,6 +332,7 @@ export class ConversationVM extends ProviderListener {
     const isJustWritten = row.status === MessageStatus.Wait;
     const follows = isJustWritten || !this.showScrollToBottomBtn;
     const isShown = this.pages.add(row);
+    if (follows && !this.editOn && this.pages.rows.length > MOST_ROWS) this.pages.keepNewest(KEPT_ROWS);
     // Seen as soon as it is drawn: a badge would only flash.
     if (row.send || (isShown && follows && !document.hidden)) this.read.seen(row.messageSeq);
     this.read.refreshNewMsgCount();

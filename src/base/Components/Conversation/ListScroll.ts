@@ -19,7 +19,11 @@ export interface Beyond {
 /** Moves the message list, and holds it where the reader is while its rows change. */
 export class ListScroll {
   private isAtEnd = true;
+  /** Of the running animation: its next frame, where and when it began, and where it is. */
   private frame = 0;
+  private from = 0;
+  private start = 0;
+  private position = 0;
   private lastRowHeight = 0;
   private readonly sizes = new ResizeObserver(() => {
     this.lastRowHeight = this.rows.lastElementChild?.getBoundingClientRect().height ?? 0;
@@ -59,24 +63,27 @@ export class ListScroll {
   }
 
   toEnd(animated: boolean): void {
-    this.stop();
     this.isAtEnd = true;
-    const { list } = this;
     if (!animated || document.hidden || reducedMotion.matches) {
-      list.scrollTop = list.scrollHeight;
+      this.stop();
+      this.list.scrollTop = this.list.scrollHeight;
       return;
     }
-    const from = list.scrollTop;
-    const start = performance.now() - HEAD_START_MS;
-    const step = (now: number) => {
-      const part = Math.min(Math.max(now - start, 0) / ANIMATION_MS, 1);
-      // Rows may still come or grow, so the end is read anew.
-      const to = list.scrollHeight - list.clientHeight;
-      list.scrollTop = from + (to - from) * (1 - (1 - part) ** 3);
-      this.frame = part < 1 ? requestAnimationFrame(step) : 0;
-    };
-    step(performance.now());
+    const isMoving = this.frame !== 0;
+    if (!isMoving) this.position = this.list.scrollTop;
+    this.from = this.position;
+    this.start = performance.now() - HEAD_START_MS;
+    if (!isMoving) this.step(performance.now());
   }
+
+  private readonly step = (now: number) => {
+    const part = Math.min(Math.max(now - this.start, 0) / ANIMATION_MS, 1);
+    // Rows may still come or grow, so the end is read anew.
+    const end = this.list.scrollHeight - this.list.clientHeight;
+    this.position = this.from + (end - this.from) * (1 - (1 - part) ** 3);
+    this.list.scrollTop = this.position;
+    this.frame = part < 1 ? requestAnimationFrame(this.step) : 0;
+  };
 
   /** Puts the row's upper edge at that of the list. */
   toRow(row: Element): void {

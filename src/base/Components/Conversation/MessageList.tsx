@@ -7,6 +7,9 @@ import { type Beyond, ListScroll, type Places } from './ListScroll';
 import { elementIDOf, MessageRow, type RowHost } from './MessageRow';
 import './messageList.css';
 
+/** Height of a short text within a run, in px. */
+const SMALL_ROW = 48;
+
 interface MessageListProps {
   context: ConversationContext;
   messages: MessageWrap[];
@@ -70,6 +73,10 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
   inSight(): MessageWrap[] {
     const { first, end } = this.scroll.inSight();
     return this.props.messages.slice(first, end);
+  }
+
+  capacity(): number {
+    return Math.ceil(this.list.current!.clientHeight / SMALL_ROW);
   }
 
   /** Those and all below them. */

@@ -105,6 +105,15 @@ export class MessagePages {
     this.rows = this.rows.filter((row) => !isGone(row));
   }
 
+  /** Lets go of all but the newest rows. The others can be loaded again like any older page. */
+  keepNewest(count: number): void {
+    this.rows = this.rows.slice(-count);
+    const first = this.rows.find(({ messageSeq }) => messageSeq > 0);
+    if (!first) return;
+    this.loadedFrom = first.messageSeq;
+    this.hasOlder = first.messageSeq > 1;
+  }
+
   /** All messages up to now were cleared; an answer on its way still holds them. */
   clear(): void {
     this.latest += 1;
