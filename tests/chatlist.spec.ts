@@ -224,6 +224,7 @@ test('the keyboard goes through the list, opens a chat, and its settings', async
   await page.keyboard.press('Enter');
   await expect(page.locator('.zr-conversationlist-item').nth(1)).toHaveAttribute('aria-selected', 'true');
   await expect(messages(page).first()).toBeVisible();
+  await expect(page.getByPlaceholder('请输入消息')).toBeFocused();
 
   const open = page.locator('.zr-chat-conversation-header').getByRole('button', { name: '设置' });
   await open.press('Enter');

@@ -127,6 +127,7 @@ test('one chat is searched from its settings, with its pictures and files', asyn
   await expect(hits(page)).toHaveCount(2);
   await dialog.getByRole('tab', { name: '聊天' }).click();
   await dialog.getByRole('textbox').fill('防喷罩');
+  await expect(hits(page)).toHaveCount(1);
   await hits(page).click();
   await expect(dialog).toBeHidden();
   await expect(page.locator('.zr-message-item', { hasText: '防喷罩' })).toBeInViewport();

@@ -16,6 +16,7 @@ import { MentionList } from './MentionList';
 
 export interface MentionBoxHandle {
   readonly draft: MentionDraft;
+  focus(): void;
   /** Appends a text, in which "@[name] " is a mention, and moves the focus here. */
   append(markup: string, uid?: string): void;
   /** At the caret, or at the end while the focus is elsewhere. */
@@ -68,6 +69,7 @@ export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
 
   useImperativeHandle(ref, () => ({
     draft,
+    focus: () => box.current?.focus({ preventScroll: true }),
     append(markup, uid) {
       const { text, mentions } = readMarkup(markup);
       const end = draft.text.length;

@@ -32,6 +32,9 @@ export const MessageInput = memo(function MessageInput(props: MessageInputProps)
     });
   }, [onContext]);
 
+  // A chat is opened to write in it.
+  useEffect(() => box.current?.focus(), []);
+
   // Breaks the line wherever the focus is.
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
