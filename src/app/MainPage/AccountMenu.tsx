@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useReducer, useRef } from 'react';
+import { useReducer, useRef } from 'react';
+import { moveInMenu } from '../../base/Components/ContextMenus/moveInMenu';
 import { Icon } from '../../base/Components/Look/Icon';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { AnchoredPopup } from './AnchoredPopup';
@@ -48,7 +49,9 @@ export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: Account
           className="zr-main-sider-account-menu"
           holdFocus
           onDismiss={() => onVisibleChange(false)}
-          onKeyDown={moveFocus}
+          onKeyDown={(event) => {
+            if (moveInMenu(event.key, event.currentTarget)) event.preventDefault();
+          }}
         >
           <button type="button" role="menuitem" onClick={choose(() => vm.checkVersion())}>
             检查版本 v{ZRApp.config.appVersion}
@@ -85,13 +88,4 @@ export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: Account
       ) : null}
     </>
   );
-}
-
-function moveFocus(event: KeyboardEvent<HTMLDivElement>): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const entries = [...event.currentTarget.querySelectorAll('button')];
-  const at = entries.indexOf(document.activeElement as HTMLButtonElement);
-  entries[(at + step + entries.length) % entries.length]?.focus();
 }

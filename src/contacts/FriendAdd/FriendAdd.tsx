@@ -28,6 +28,7 @@ function Page({ vm, onBack }: FriendAddProps & { vm: FriendAddVM }) {
       {onBack && <ZRViewQueueHeader title="添加好友" onBack={onBack} />}
       <div className="zr-friendadd-search">
         <Search
+          autoFocus
           placeholder="搜索苍屿号或者手机号"
           onChange={(text) => vm.setKeyword(text)}
           onEnterPress={search}

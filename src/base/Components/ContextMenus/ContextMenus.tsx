@@ -1,5 +1,6 @@
 import { Component, createRef, type KeyboardEvent } from 'react';
 import { createPortal } from 'react-dom';
+import { moveInMenu } from './moveInMenu';
 import { type MenuPlace, placeMenu } from './placeMenu';
 import './contextMenus.css';
 
@@ -82,17 +83,8 @@ export class ContextMenus
   };
 
   private readonly pressed = (event: KeyboardEvent) => {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (event.key === 'Escape' || event.key === 'Tab') {
-      this.hide();
-    } else if (step) {
-      const entries = [...(this.menu.current?.querySelectorAll('button') ?? [])];
-      const at = entries.indexOf(document.activeElement as HTMLButtonElement);
-      const next = at < 0 && step < 0 ? entries.length - 1 : (at + step + entries.length) % entries.length;
-      entries[next]?.focus();
-    } else {
-      return;
-    }
+    if (event.key === 'Escape' || event.key === 'Tab') this.hide();
+    else if (!moveInMenu(event.key, this.menu.current)) return;
     event.preventDefault();
     event.stopPropagation();
   };

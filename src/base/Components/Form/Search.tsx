@@ -5,11 +5,12 @@ import './form.css';
 export interface SearchProps {
   placeholder?: string;
   disabled?: boolean;
+  autoFocus?: boolean;
   onChange?: (text: string) => void;
   onEnterPress?: () => void;
 }
 
-export function Search({ placeholder, disabled, onChange, onEnterPress }: SearchProps) {
+export function Search({ placeholder, disabled, autoFocus, onChange, onEnterPress }: SearchProps) {
   const pressed = (event: KeyboardEvent) => {
     // The Enter that ends a Chinese input belongs to the input method.
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnterPress?.();
@@ -22,6 +23,8 @@ export function Search({ placeholder, disabled, onChange, onEnterPress }: Search
         placeholder={placeholder}
         aria-label={placeholder}
         disabled={disabled}
+        // biome-ignore lint/a11y/noAutofocus: only on pages that are there for the search
+        autoFocus={autoFocus}
         onChange={(event) => onChange?.(event.target.value)}
         onKeyDown={pressed}
       />

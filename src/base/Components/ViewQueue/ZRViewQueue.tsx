@@ -50,8 +50,14 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
 
   push(view: ReactNode): void {
     const layers = pushLayer(this.layers, view);
-    this.openers.set(layers.at(-1)!.id, document.activeElement);
-    this.change(layers);
+    const opener = document.activeElement;
+    this.openers.set(layers.at(-1)!.id, opener);
+    const hadFocus = this.frame.current?.contains(opener);
+    this.change(layers, () => {
+      // What had the focus lies under the view now.
+      const top = this.frame.current?.lastElementChild as HTMLElement | null;
+      if (hadFocus && !top?.contains(document.activeElement)) top?.focus({ preventScroll: true });
+    });
   }
 
   /** Whether a view was taken off: not when none is there or the top one is already leaving. */
@@ -134,6 +140,7 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
           <div
             key={layer.id}
             className={`zr-viewqueue-view${SLIDE_CLASS[layer.status]}`}
+            tabIndex={-1}
             inert={layer !== top}
             onTransitionEnd={(event: TransitionEvent) => {
               // Views inside have transitions of their own.

@@ -35,6 +35,9 @@ function ChatPane({ vm }: { vm: ChatVM }) {
   const [filter, setFilter] = useState<ConversationFilter>('all');
   const favorites = filter === 'hall-favorite';
 
+  const closePopover = () => {
+    vm.showAddPopover = false;
+  };
   const newChat = (
     <Popover
       open={vm.showAddPopover}
@@ -45,16 +48,17 @@ function ChatPane({ vm }: { vm: ChatVM }) {
       placement="bottomRight"
       arrow={false}
       styles={{ container: { padding: 4 } }}
-      content={
-        <ChatMenusPopover
-          onItem={() => {
-            vm.showAddPopover = false;
-          }}
-        />
-      }
+      content={<ChatMenusPopover onItem={closePopover} onLeave={closePopover} />}
       destroyOnHidden
     >
-      <button type="button" className="zr-chat-new" aria-label="新建会话" title="新建会话">
+      <button
+        type="button"
+        className="zr-chat-new"
+        aria-label="新建会话"
+        aria-haspopup="menu"
+        aria-expanded={vm.showAddPopover}
+        title="新建会话"
+      >
         <Icon name="plus" />
       </button>
     </Popover>
