@@ -77,6 +77,8 @@ export class MemberPickerVM extends ProviderListener {
     let error = '';
     let members: string[] = [];
     try {
+      // Without friends, or not known yet, because start-up could not ask for them.
+      if (!ZRApp.dataSource.contactsList.length) await ZRApp.dataSource.contactsSync();
       members = await membersOf(this.channel);
     } catch (failure) {
       error = failureMessage(failure, '联系人加载失败，请重试');

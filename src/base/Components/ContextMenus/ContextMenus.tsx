@@ -7,6 +7,8 @@ import './contextMenus.css';
 export interface ContextMenusData {
   title: string;
   onClick?: () => void;
+  /** Destroys something. Such entries stand last. */
+  danger?: boolean;
 }
 
 /** What owners keep of a menu, to open and close it. */
@@ -119,7 +121,7 @@ export class ContextMenus
               type="button"
               role="menuitem"
               tabIndex={-1}
-              className="zr-contextmenus-item"
+              className={entry.danger ? 'zr-contextmenus-item is-danger' : 'zr-contextmenus-item'}
               onClick={() => this.choose(entry)}
             >
               {entry.title}

@@ -48,9 +48,10 @@ export function conversationMenus(
   }
   menus.push(
     { title: '关闭聊天窗口', onClick: actions.close },
-    { title: '清空聊天记录', onClick: actions.clearMessages },
+    { title: '清空聊天记录', danger: true, onClick: actions.clearMessages },
     {
       title: '关闭窗口并清空聊天记录',
+      danger: true,
       onClick: () => {
         actions.close();
         actions.clearMessages();
