@@ -19,6 +19,7 @@ export default defineConfig({
     launchOptions: {
       executablePath: findChromium(),
       args: [
+        '--disable-gpu',
         '--disable-background-networking',
         '--disable-component-update',
         '--use-fake-device-for-media-stream',
