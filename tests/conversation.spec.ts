@@ -99,6 +99,22 @@ test.describe('paging', () => {
     expect(await numbers(page)).toEqual(texts(1, 200));
   });
 
+  test('leaves the menu of a message open until the message moves', async ({ corvale }) => {
+    await history(corvale, 60);
+    const page = await corvale.open('知夏');
+    await openChat(page, friend);
+    const slow = controlOf(corvale).next(pages, 'hold');
+    await page.locator('#viewport').hover();
+    await page.mouse.wheel(0, -20_000);
+    await slow.matched;
+    await row(page, '第33条').locator('.zr-message-base-bubble').click({ button: 'right' });
+    slow.release();
+    await expect(row(page, '第1条')).toBeAttached();
+    await expect(page.getByRole('menuitem', { name: '回复' })).toBeVisible();
+    await page.locator('#viewport').evaluate((list) => list.scrollBy(0, 100));
+    await expect(page.getByRole('menuitem', { name: '回复' })).toBeHidden();
+  });
+
   test('goes on from a quoted message to the last one', async ({ corvale }) => {
     await history(corvale, 160);
     const quoted = {

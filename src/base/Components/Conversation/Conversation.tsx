@@ -65,6 +65,9 @@ export class Conversation
   private messageMenu?: ContextMenusContext;
   private avatarMenu?: ContextMenusContext;
   private messageMenus: ContextMenusData[] = [];
+  /** The bubble that the message menu was opened on, and where it stood. */
+  private menuOwner?: Element;
+  private menuTop = 0;
   private sightTimer?: ReturnType<typeof setTimeout>;
   private restTimer?: ReturnType<typeof setTimeout>;
   private cancelRest = () => {};
@@ -145,10 +148,15 @@ export class Conversation
   // Scrolling, and what is in sight
 
   private readonly handleScroll = (beyond: Beyond) => {
-    // The menu of a message stays while the list only follows new ones.
-    if (beyond.below > 0) this.messageMenu?.hide();
+    if (beyond.below > 0 && this.hasMenuMoved()) this.messageMenu?.hide();
     this.look(beyond);
   };
+
+  /** Not while the list only holds its place as a page arrives. */
+  private hasMenuMoved(): boolean {
+    if (!this.menuOwner || !this.messageMenu?.isShow()) return false;
+    return Math.abs(this.menuOwner.getBoundingClientRect().top - this.menuTop) > 1;
+  }
 
   private look({ above, below, lastRowHeight }: Beyond): void {
     const { vm } = this;
@@ -249,6 +257,8 @@ export class Conversation
 
   showContextMenus(message: Message, event: MouseEvent): void {
     this.messageMenus = ZRApp.endpoints.messageContextMenus(message, this);
+    this.menuOwner = event.currentTarget;
+    this.menuTop = this.menuOwner.getBoundingClientRect().top;
     this.vm.change({ selectMessage: message });
     this.messageMenu?.show(event);
   }

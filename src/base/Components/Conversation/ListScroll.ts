@@ -4,6 +4,7 @@ const ANIMATION_MS = 200;
 /** The first step is taken at once, as if this much time had passed, so that the next frame shows the new row. */
 const HEAD_START_MS = 40;
 const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+/** Of the user, to scroll. */
 const intents = ['wheel', 'touchstart', 'mousedown', 'keydown'] as const;
 
 /** Where the rows in sight stand, from the top of the window. */
@@ -37,13 +38,13 @@ export class ListScroll {
   ) {
     this.sizes.observe(list);
     this.sizes.observe(rows);
-    for (const intent of intents) list.addEventListener(intent, this.stop, { passive: true });
+    for (const intent of intents) list.addEventListener(intent, this.onIntent, { passive: true });
   }
 
   dispose(): void {
     this.stop();
     this.sizes.disconnect();
-    for (const intent of intents) this.list.removeEventListener(intent, this.stop);
+    for (const intent of intents) this.list.removeEventListener(intent, this.onIntent);
   }
 
   /** How far the list goes on. To be called on each scroll event. */
@@ -110,8 +111,13 @@ export class ListScroll {
     if (Math.abs(moved) >= 0.5) this.list.scrollTop += moved;
   }
 
-  private readonly stop = () => {
+  private readonly onIntent = ({ type, target }: Event) => {
+    // The list itself is pressed at its scroll bar.
+    if (type !== 'mousedown' || target === this.list) this.stop();
+  };
+
+  private stop(): void {
     cancelAnimationFrame(this.frame);
     this.frame = 0;
-  };
+  }
 }
