@@ -150,7 +150,8 @@ test.describe('paging', () => {
     await page.locator('#viewport').hover();
     await page.mouse.wheel(0, -20_000);
     await expect(row(page, '第11条')).toBeAttached();
-    while (!(await row(page, '第1条').count())) await extend(corvale, page, 'up');
+    await page.mouse.wheel(0, -20_000);
+    await expect(row(page, '第1条')).toBeAttached();
     expect(await numbers(page)).toEqual(texts(1, 70));
     await expect(page.locator('.zr-message-item').last()).toContainText('不会到');
   });
