@@ -122,3 +122,19 @@ test('a card that a chat refuses is not reported as shared', async ({ corvale })
   await expect(page.locator('.zr-toast.is-error')).toBeVisible();
   await expect(page.getByText('分享成功！')).toBeHidden();
 });
+
+test('labels are typed one after the other', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openContacts(page);
+  await friend(page, '南栖').click();
+  await button(page, /添加标签/).click();
+  const field = page.getByPlaceholder('搜索或创建标签');
+  for (const name of ['夜场主持', '声音好听']) {
+    await expect(field).toBeFocused();
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('checkbox', { name })).toBeChecked();
+  }
+  await button(page, '确认').click();
+  await expect(button(page, /添加标签/)).toContainText('夜场主持，声音好听');
+});

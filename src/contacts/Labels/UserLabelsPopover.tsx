@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom';
 import { Checkbox } from '../../base/Components/Form/Checkbox';
 import { Icon } from '../../base/Components/Look/Icon';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
+import { isComposing } from '../../base/Utils/isComposing';
 import type { UserLabelsVM } from './UserLabelsVM';
 import { normalizeUserLabelName, USER_LABEL_NAME_MAX_LENGTH } from './userLabels';
 import { type PopoverPosition, userLabelsPopoverPosition } from './userLabelsPopoverPosition';
@@ -17,18 +18,20 @@ interface UserLabelsPopoverProps {
 
 /** Searches, makes and ticks labels. */
 export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
-  const { loading, saving, loadError } = vm;
+  const { labels, loading, saving, loadError } = vm;
   const popover = useRef<HTMLDivElement>(null);
   const field = useRef<InputRef>(null);
   const position = usePosition(anchor);
   const [text, setText] = useState('');
   const name = normalizeUserLabelName(text);
+  const isNew = !!name && !labels.some((label) => label.name === name);
   const fixed = saving || loading || !!loadError;
 
   useDismissal(vm, anchor, popover);
+  // A field that was disabled meanwhile has lost the focus.
   useEffect(() => {
-    if (!loading) field.current?.focus({ preventScroll: true });
-  }, [loading]);
+    if (!fixed) field.current?.focus({ preventScroll: true });
+  }, [fixed]);
 
   const create = async () => {
     if (await vm.create(name)) setText('');
@@ -55,11 +58,14 @@ export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
         disabled={fixed}
         value={text}
         onChange={({ target }) => setText(target.value)}
+        onPressEnter={(event) => {
+          if (isNew && !isComposing(event)) create();
+        }}
       />
       <div className="zr-userlabels-list">
         {loading && <Loading text="正在加载标签…" />}
         {loadError && <Failed message={loadError} onRetry={() => vm.show()} />}
-        {!loading && !loadError && <Labels vm={vm} name={name} onCreate={create} />}
+        {!loading && !loadError && <Labels vm={vm} name={name} isNew={isNew} onCreate={create} />}
       </div>
       <div className="zr-userlabels-buttons">
         <Button size="small" disabled={saving} onClick={() => vm.hide()}>
@@ -74,10 +80,17 @@ export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
   );
 }
 
-function Labels({ vm, name, onCreate }: { vm: UserLabelsVM; name: string; onCreate: () => void }) {
+interface LabelsProps {
+  vm: UserLabelsVM;
+  name: string;
+  /** No label has this name. */
+  isNew: boolean;
+  onCreate: () => void;
+}
+
+function Labels({ vm, name, isNew, onCreate }: LabelsProps) {
   const { labels, selectedIDs, saving } = vm;
   const shown = labels.filter((label) => label.name.includes(name));
-  const isNew = !!name && !labels.some((label) => label.name === name);
   if (!shown.length && !isNew) return <Empty text="还没有标签，输入名称即可创建" />;
   return (
     <>
