@@ -102,7 +102,7 @@ test('Escape belongs to the input method first, then it closes the search', asyn
   await expect(hits(page).first()).toBeVisible();
   expect(asked()).toBe(1);
   await page.keyboard.press('Escape');
-  await expect(page.getByRole('button', { name })).toBeVisible();
+  await expect(page.getByRole('button', { name })).toBeFocused();
   await expect(chat(page, '小满').first()).toBeVisible();
 });
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Icon } from '../Look/Icon';
 import { AllList } from './AllList';
 import type { GlobalSearchVM } from './GlobalSearchVM';
@@ -23,16 +23,25 @@ export function CompactSearch(props: CompactSearchProps) {
   const { vm, open, toolbarExtra, compactHeader, children, staysWhenEmpty, choose, onOpen, onClose } = props;
   const searching = open && vm.keyword.trim() !== '';
 
-  // Opened again, it starts anew.
+  const bar = useRef<HTMLDivElement>(null);
+  const hadFocus = useRef(false);
+  const close = () => {
+    hadFocus.current = !!bar.current?.contains(document.activeElement);
+    onClose?.();
+  };
   useEffect(() => {
-    if (!open) vm.finishComposition('');
+    if (open) return;
+    // Opened again, it starts anew.
+    vm.finishComposition('');
+    if (hadFocus.current) bar.current?.querySelector('button')?.focus();
+    hadFocus.current = false;
   }, [open, vm]);
 
   return (
     <div className="zr-globalsearch is-compact">
-      <div className="zr-globalsearch-bar">
+      <div ref={bar} className="zr-globalsearch-bar">
         {open ? (
-          <SearchField vm={vm} compact staysWhenEmpty={staysWhenEmpty} onClose={onClose} />
+          <SearchField vm={vm} compact staysWhenEmpty={staysWhenEmpty} onClose={close} />
         ) : (
           <button type="button" className="zr-search" onClick={onOpen}>
             <Icon name="search" size={18} />
