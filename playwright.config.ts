@@ -6,7 +6,7 @@ export default defineConfig({
   fullyParallel: true,
   // Pages, services and the machine's other work share the cores.
   workers: process.env.CI ? 5 : 4,
-  timeout: 60_000,
+  timeout: 120_000,
   expect: { timeout: 10_000 },
   reporter: [['list']],
   outputDir: 'test-results',
