@@ -16,7 +16,8 @@ const pages = Number(process.env.RANDOM_PAGES ?? 3);
 const LONGEST_DELAY_MS = 3000;
 const names: SeedName[] = ['知夏', '小满', '阿鹿', '顾北', '南栖', '江晚', '沈星野', '白榆'];
 
-test.use({ serviceOptions: { controlled: true } });
+// What a trace records would slow the pages down, and fill the disk in a long run.
+test.use({ serviceOptions: { controlled: true }, trace: 'off' });
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 

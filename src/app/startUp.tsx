@@ -9,14 +9,22 @@ import {
 } from '../base/Components/Look/appearance';
 import { Guard } from '../base/Components/Look/Guard';
 import { KitProvider } from '../base/Components/Look/KitProvider';
+import { toast } from '../base/Components/Look/toast';
 import { logFailure } from '../base/Service/Failure';
 import type { FeatureModule } from '../base/Service/Module';
+import { StorageService } from '../base/Service/StorageService';
 import { poweredByShell } from '../base/Service/shellBridge';
 import { ZRApp } from '../base/Service/ZRApp';
 import { pageSettings } from '../base/Utils/pageSettings';
 
+function warnOfRefusal(): void {
+  toast.warning('浏览器无法保存数据，部分设置在关闭页面后会丢失', 6);
+  StorageService.shared.onRefusal = () => {};
+}
+
 /** Starts the application with these modules, each before the next one is made, and draws the root. */
 export function startUp(modules: (new () => FeatureModule)[], root: () => ReactNode): void {
+  StorageService.shared.onRefusal = warnOfRefusal;
   ZRApp.apiClient.config.apiURL = (poweredByShell() && pageSettings.serviceURL) || '/api/v1/';
   ZRApp.apiClient.config.tokenCallback = () => ZRApp.loginInfo.token;
   ZRApp.config.appVersion = '1.0.8';

@@ -277,7 +277,12 @@ export class LoginVM extends ProviderListener {
     login.name = reply.name ?? '';
     login.sex = reply.sex ?? 0;
     login.chatPwd = reply.chat_pwd ?? '';
-    login.save();
+    try {
+      login.save();
+    } catch {
+      login.logout();
+      throw new Error('浏览器无法保存登录，请检查存储空间和网站权限');
+    }
     this.invalidateQRCode();
     ZRApp.endpoints.callOnLogin();
   }

@@ -34,11 +34,7 @@ function readCollapsed(): boolean {
 }
 
 function storeCollapsed(collapsed: boolean): void {
-  try {
-    StorageService.shared.setItem(collapsedKey, collapsed ? '1' : '0');
-  } catch {
-    // A full storage costs only the memory of the width.
-  }
+  StorageService.shared.keep(collapsedKey, collapsed ? '1' : '0');
 }
 
 /** The sidebar: brand, menus, the user's own profile and the account menu. */

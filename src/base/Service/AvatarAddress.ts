@@ -17,7 +17,7 @@ export function avatarTag(channel?: Channel): string {
 export function renewAvatarTag(channel?: Channel): void {
   const key = tagKey(channel);
   const next = avatarCacheSession.nextAvatarNotificationTag(StorageService.shared.getItem(key));
-  StorageService.shared.setItem(key, next);
+  StorageService.shared.keep(key, next);
 }
 
 /** Path of a channel's picture, or its whole address when the service gave one; "" for a channel without. */

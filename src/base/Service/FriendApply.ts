@@ -26,9 +26,7 @@ export class FriendApplyCache {
 
   /** Newest first. */
   list(): FriendApply[] {
-    const text = StorageService.shared.getItem(this.key);
-    const stored: FriendApply[] = text ? JSON.parse(text) : [];
-    return stored
+    return this.stored()
       .map(({ uid, to_name, remark, status, token, unread, createdAt }) =>
         Object.assign(new FriendApply(), { uid, to_name, remark, status, token, unread, createdAt }),
       )
@@ -42,15 +40,25 @@ export class FriendApplyCache {
     if (index < 0 && !add) return false;
     if (index < 0) requests.push(request);
     else requests[index] = request;
-    StorageService.shared.setItem(this.key, JSON.stringify(requests));
+    StorageService.shared.keep(this.key, JSON.stringify(requests));
     return true;
   }
 
   get unreadCount(): number {
-    return Number(StorageService.shared.getItem(this.countKey) || 0);
+    return Number(StorageService.shared.getItem(this.countKey)) || 0;
   }
   set unreadCount(count: number) {
-    StorageService.shared.setItem(this.countKey, String(count));
+    StorageService.shared.keep(this.countKey, String(count));
+  }
+
+  /** Whatever isn't a request counts as none. */
+  private stored(): FriendApply[] {
+    try {
+      const stored: unknown = JSON.parse(StorageService.shared.getItem(this.key) ?? '[]');
+      return Array.isArray(stored) ? stored.filter((one) => typeof one?.uid === 'string') : [];
+    } catch {
+      return [];
+    }
   }
 
   get key(): string {

@@ -68,7 +68,7 @@ export class LoginInfo {
     StorageService.shared.removeItem(key + this.getSID(), true);
   }
 
-  /** Stores the whole login. Only for a login that has just succeeded. */
+  /** Stores the whole login. Only for a login that has just succeeded. Throws when the browser refuses. */
   save(): void {
     const remember = this.rememberLogin ? '1' : '0';
     StorageService.shared.setItem(`remember_login${this.getSID()}`, remember, false);
@@ -92,7 +92,11 @@ export class LoginInfo {
     const given = Object.entries(fields).filter(([, value]) => value !== undefined);
     Object.assign(this, Object.fromEntries(given));
     if (!this.isStored()) return;
-    for (const [field] of given) this.storeField(field as keyof LoginProfile);
+    try {
+      for (const [field] of given) this.storeField(field as keyof LoginProfile);
+    } catch {
+      // A full storage: the service tells them again after the next start.
+    }
   }
 
   load(): void {

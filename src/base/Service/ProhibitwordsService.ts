@@ -35,14 +35,15 @@ export class ProhibitwordsService {
   load(): void {
     try {
       const stored = JSON.parse(StorageService.shared.getItem(STORAGE_KEY) || 'null');
-      if (Array.isArray(stored)) this.prohibitwords = stored;
+      if (Array.isArray(stored))
+        this.prohibitwords = stored.filter((word) => typeof word?.content === 'string');
     } catch {
       // A damaged list counts as none: the next sync brings it anew.
     }
   }
 
   save(): void {
-    StorageService.shared.setItem(STORAGE_KEY, JSON.stringify(this.prohibitwords));
+    StorageService.shared.keep(STORAGE_KEY, JSON.stringify(this.prohibitwords));
   }
 
   refresh(): void {

@@ -1,21 +1,47 @@
 /** The one road to the browser's two storages: shared by all windows, or kept for this window only. */
 export class StorageService {
   static readonly shared = new StorageService();
+  /** Told when something can't be kept. */
+  onRefusal = () => {};
+  /** What the browser has refused to keep. */
+  private readonly held = new Map<string, string>();
 
   /** Throws when the browser refuses the write. */
   setItem(key: string, value: string, session = false): void {
     storage(session).setItem(key, value);
+    this.held.delete(key);
   }
 
+  /** For what the page can do without: when the browser refuses it, it holds until the page is left. */
+  keep(key: string, value: string): void {
+    try {
+      this.setItem(key, value);
+    } catch {
+      this.held.set(key, value);
+      this.onRefusal();
+    }
+  }
+
+  /** Nothing, too, where the page may not even look. */
   getItem(key: string, session = false): string | null {
-    return storage(session).getItem(key);
+    try {
+      return (session ? undefined : this.held.get(key)) ?? storage(session).getItem(key);
+    } catch {
+      return null;
+    }
   }
 
   removeItem(key: string, session = false): void {
-    storage(session).removeItem(key);
+    this.held.delete(key);
+    try {
+      storage(session).removeItem(key);
+    } catch {
+      // Nothing can be there.
+    }
   }
 }
 
+/** Even to name a storage throws where the browser forbids it. */
 function storage(session: boolean): Storage {
   return session ? window.sessionStorage : window.localStorage;
 }

@@ -112,7 +112,7 @@ export class ZRApp extends ProviderListener {
   }
   set notificationIsClose(close: boolean) {
     this.notificationsOff = close;
-    StorageService.shared.setItem('NotificationIsClose', close ? '1' : '');
+    StorageService.shared.keep('NotificationIsClose', close ? '1' : '');
   }
 
   /** Called once, after all modules have been registered. */
@@ -181,7 +181,7 @@ export class ZRApp extends ProviderListener {
     const stored = StorageService.shared.getItem('deviceId');
     if (stored) return stored;
     const created = this.generateUUID();
-    StorageService.shared.setItem('deviceId', created);
+    StorageService.shared.keep('deviceId', created);
     return created;
   }
 

@@ -19,7 +19,7 @@ export function applyAppearanceMode(mode: AppearanceMode): void {
 }
 
 export function saveAppearanceMode(mode: AppearanceMode): void {
-  remember(modeKey, mode);
+  StorageService.shared.keep(modeKey, mode);
   applyAppearanceMode(mode);
 }
 
@@ -43,14 +43,6 @@ export function applyFontScale(step: number): void {
 }
 
 export function saveFontScaleStep(step: number): void {
-  remember(fontScaleKey, String(step));
+  StorageService.shared.keep(fontScaleKey, String(step));
   applyFontScale(step);
-}
-
-function remember(key: string, value: string): void {
-  try {
-    StorageService.shared.setItem(key, value);
-  } catch {
-    // The choice then holds until the page is left.
-  }
 }

@@ -22,11 +22,7 @@ export function setThemeMode(mode: ThemeMode): void {
   // Taken away first, so that whoever observes the attribute sees a change each time.
   document.body.removeAttribute(attribute);
   if (mode === ThemeMode.dark) document.body.setAttribute(attribute, 'dark');
-  try {
-    StorageService.shared.setItem(storageKey, String(mode));
-  } catch {
-    // A full or refused storage costs only the memory of the theme.
-  }
+  StorageService.shared.keep(storageKey, String(mode));
   for (const listener of [...listeners]) listener();
 }
 
