@@ -145,6 +145,14 @@ export class Conversation
     if (draft) input.insertText(draft);
   };
 
+  private readonly takeMessageMenu = (menu: ContextMenusContext) => {
+    this.messageMenu = menu;
+  };
+
+  private readonly takeAvatarMenu = (menu: ContextMenusContext) => {
+    this.avatarMenu = menu;
+  };
+
   // Scrolling, and what is in sight
 
   private readonly handleScroll = (beyond: Beyond) => {
@@ -355,6 +363,7 @@ export class Conversation
   private draw() {
     const { vm } = this;
     const { channel, chatBg } = this.props;
+    const { isWhole } = this.state;
     let className: string = ConversationClass.root;
     if (vm.isFileOver) className += ` ${ConversationClass.dragOver}`;
     if (vm.currentReplyMessage) className += ` ${ConversationClass.hasReply}`;
@@ -398,15 +407,17 @@ export class Conversation
         <div className={ConversationClass.topView}>
           {vm.currentReplyMessage && <ReplyBar message={vm.currentReplyMessage} onClose={this.endReply} />}
         </div>
-        <MultiplePanel
-          open={vm.editOn}
-          onClose={this.endSelection}
-          onForward={this.forward}
-          onMergeForward={this.forwardMerged}
-          onDelete={this.deleteChosen}
-        />
+        {isWhole && (
+          <MultiplePanel
+            open={vm.editOn}
+            onClose={this.endSelection}
+            onForward={this.forward}
+            onMergeForward={this.forwardMerged}
+            onDelete={this.deleteChosen}
+          />
+        )}
         <div className={ConversationClass.footer}>
-          {this.state.isWhole && (
+          {isWhole && (
             <MessageInput
               members={vm.members.others}
               toolbar={this.toolbar}
@@ -415,19 +426,13 @@ export class Conversation
             />
           )}
         </div>
-        {this.state.isWhole && <FloatingLayers context={this} />}
-        <ContextMenus
-          menus={this.messageMenus}
-          onContext={(menu) => {
-            this.messageMenu = menu;
-          }}
-        />
-        <ContextMenus
-          menus={this.avatarMenus}
-          onContext={(menu) => {
-            this.avatarMenu = menu;
-          }}
-        />
+        {isWhole && (
+          <>
+            <FloatingLayers context={this} />
+            <ContextMenus menus={this.messageMenus} onContext={this.takeMessageMenu} />
+            <ContextMenus menus={this.avatarMenus} onContext={this.takeAvatarMenu} />
+          </>
+        )}
       </div>
     );
   }

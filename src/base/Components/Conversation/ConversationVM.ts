@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { im } from '../../../im';
 import type { Channel } from '../../../im/Channel';
 import type { Conversation, Reminder } from '../../../im/Conversation';
@@ -177,11 +178,13 @@ export class ConversationVM extends ProviderListener {
     const target = seq > 0 ? rows.find((row) => row.messageSeq >= seq) : undefined;
     const fillsList = rows.length - (this.list?.capacity() ?? rows.length);
     this.drawnFrom = Math.max(0, target ? Math.min(rows.indexOf(target), fillsList) : fillsList);
-    this.showPage(() => {
+    const drawn = () => {
       if (target) this.list?.scrollToRow(target);
       else this.list?.scrollToEnd(false);
       done?.();
-    });
+    };
+    // At once, since the user is waiting for it.
+    flushSync(() => this.showPage(drawn));
   }
 
   pulldownMessages(): Promise<void> {
