@@ -41,6 +41,8 @@ export class BaseModule implements FeatureModule {
     im.chatManager.addCMDListener(obeyCommand);
     im.chatManager.addMessageListener((message) => this.receive(message));
     im.channelManager.addListener(followOwnProfile);
+    // What was deleted before it had left must not arrive all the same.
+    ZRApp.shared.addMessageDeleteListener((message) => im.chatManager.cancel(message));
 
     registerChatMenus();
     registerChatToolbars();

@@ -134,6 +134,14 @@ describe('sending', () => {
     expect(message).toMatchObject({ status: MessageStatus.Normal, messageSeq: 3 });
   });
 
+  it('sends nothing again that was cancelled', async () => {
+    const texts = ['a', 'b'].map((text) => client.chatManager.send(new MessageText(text), ann));
+    client.chatManager.cancel(texts[0]!);
+    expect(texts[0]!.status).toBe(MessageStatus.Fail);
+    await reconnect();
+    expect(service.socket.sent.map(({ payload }) => payload.content)).toEqual(['b']);
+  });
+
   it('rejects with the reason of a refusal', async () => {
     const message = client.chatManager.send(new MessageText('a'), ann);
     const refused = { message_id: '', message_seq: 0, reason: Reason.notAllowSend };
@@ -175,7 +183,9 @@ describe('sending a file', () => {
         start() {}
         suspend() {}
         resume() {}
-        cancel() {}
+        cancel() {
+          end(TaskStatus.cancel);
+        }
         progress() {
           return 0;
         }
@@ -208,6 +218,14 @@ describe('sending a file', () => {
       expect(service.socket.sent).toEqual([]);
     },
   );
+
+  it('sends nothing when it is cancelled during the upload', async () => {
+    const message = client.chatManager.send(new Picture(), ann);
+    client.chatManager.cancel(message);
+    await message.uploaded;
+    expect(message.status).toBe(MessageStatus.Fail);
+    expect(service.socket.sent).toEqual([]);
+  });
 
   it('uploads nothing that is on the service already', () => {
     const picture = new Picture();

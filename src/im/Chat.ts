@@ -1,4 +1,4 @@
-import type { ChatManager, IMConfig, IMProvider, MessageListener, SendAckListener } from './api';
+import type { ChatManager, IMConfig, IMProvider, MessageListener, MessageTask, SendAckListener } from './api';
 import { Channel } from './Channel';
 import type { ContentRegistry } from './ContentRegistry';
 import type { Conversations } from './Conversations';
@@ -17,6 +17,7 @@ type Answer = Pick<SendAckFrame, 'client_msg_no' | 'message_id' | 'message_seq' 
 
 interface Sent {
   message: Message;
+  task?: MessageTask;
   accept(): void;
   refuse(reason: number): void;
 }
@@ -60,6 +61,11 @@ export class Chat implements ChatManager {
     message.clientSeq = nextClientSeq();
     message.timestamp = now();
     this.putOut(message, message.content.contentObj as Payload);
+  }
+
+  cancel(message: Message): void {
+    this.open.get(message.clientMsgNo)?.task?.cancel();
+    this.outbox.drop(message);
   }
 
   addMessageListener(listener: MessageListener): void {
@@ -152,7 +158,10 @@ export class Chat implements ChatManager {
 
   private async uploadFirst(sent: Sent): Promise<void> {
     const { message } = sent;
-    if (!(await upload(message, this.provider))) {
+    const started = (task: MessageTask) => {
+      sent.task = task;
+    };
+    if (!(await upload(message, this.provider, started))) {
       this.open.delete(message.clientMsgNo);
       this.refuse(sent, Reason.unknown);
       return;

@@ -33,10 +33,7 @@ export class Outbox {
       queueMicrotask(() => this.giveUp(message, Reason.payloadError));
       return;
     }
-    const limit = setTimeout(() => {
-      this.waiting.delete(message.clientMsgNo);
-      this.giveUp(message, Reason.unknown);
-    }, ANSWER_LIMIT_MS);
+    const limit = setTimeout(() => this.drop(message), ANSWER_LIMIT_MS);
     this.waiting.set(message.clientMsgNo, { text, limit });
     this.sendText(text);
   }
@@ -44,6 +41,13 @@ export class Outbox {
   /** In the order in which they became ready. The service drops those that it already has. */
   sendAgain(): void {
     for (const { text } of this.waiting.values()) this.sendText(text);
+  }
+
+  /** Waits no longer for an answer. */
+  drop(message: Message): void {
+    if (!this.waiting.has(message.clientMsgNo)) return;
+    this.answered(message.clientMsgNo);
+    this.giveUp(message, Reason.unknown);
   }
 
   answered(clientMsgNo: string): void {

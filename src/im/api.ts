@@ -86,6 +86,8 @@ export interface ChatManager {
    * all, it isn't stored twice. The message listeners get the record once more.
    */
   resend(message: Message): void;
+  /** Ends a message that is still on its way, with its upload. One that the service has by now stays sent. */
+  cancel(message: Message): void;
   addMessageListener(listener: MessageListener): void;
   removeMessageListener(listener: MessageListener): void;
   /** Commands: `content` is a `CMDContent`. */

@@ -7,8 +7,12 @@ export function needsUpload({ content }: Message): boolean {
   return content instanceof MediaMessageContent && !content.remoteUrl;
 }
 
-/** Runs the application's upload task. True when the file has reached the service. */
-export function upload(message: Message, provider: IMProvider): Promise<boolean> {
+/** Runs the application's upload task, which `started` gets. True when the file has reached the service. */
+export function upload(
+  message: Message,
+  provider: IMProvider,
+  started: (task: MessageTask) => void,
+): Promise<boolean> {
   return new Promise((resolve) => {
     const fail = (error: unknown) => {
       warn('The file of a message could not be uploaded', error);
@@ -17,6 +21,7 @@ export function upload(message: Message, provider: IMProvider): Promise<boolean>
     try {
       const task = provider.messageUploadTaskCallback?.(message);
       if (!task) return fail('there is no upload task');
+      started(task);
       task.onUpdate = () => settle(task, resolve);
       Promise.resolve(task.start() as unknown).catch(fail);
       settle(task, resolve);

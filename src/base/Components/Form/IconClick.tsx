@@ -18,6 +18,8 @@ export function IconClick({ icon, title, onClick }: IconClickProps) {
       className="zr-iconclick"
       title={title}
       aria-label={title}
+      // The focus stays in the text, and comes back there from the dialog of a tool.
+      onMouseDown={(event) => event.preventDefault()}
       onClick={() => onClick?.()}
     >
       {typeof icon === 'string' ? <img src={assetURL(icon)} alt="" /> : icon}
