@@ -19,8 +19,9 @@ if (!Number.isInteger(port) || port < 1 || port > 65_535)
 
 if (!(await isFree(port))) {
   const next = port + 1;
+  const command = develop ? 'npm run dev' : 'npm start';
   fail(
-    `Port ${port} is taken. Stop what listens there, or choose another: PORT=${next} DATA_DIR=.data-${next} npm start`,
+    `Port ${port} is taken. Stop what listens there, or choose another: PORT=${next} DATA_DIR=.data-${next} ${command}`,
   );
 }
 
