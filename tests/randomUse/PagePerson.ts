@@ -47,6 +47,8 @@ export class PagePerson extends Person {
   }
 
   async check(): Promise<void> {
+    // Nothing may be left out now.
+    this.page.setDefaultTimeout(PATIENCE_MS);
     await this.arrived();
     if (this.chat) await this.compareMessages(this.chat);
     await this.page.getByRole('button', { name: '通讯录' }).click();
