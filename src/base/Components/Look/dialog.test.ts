@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, it, vi } from 'vitest';
+import { message } from 'antd';
+import { afterAll, afterEach, expect, it, vi } from 'vitest';
 import { dialog } from './dialog';
 
 // Without motion a closed dialog is gone at once: this document plays no animations.
@@ -13,6 +14,9 @@ const button = (text: string) =>
   );
 
 afterEach(() => vi.waitUntil(() => !document.querySelector('.zr-confirm')));
+
+// A toast would go by itself seconds later, when its document is gone.
+afterAll(() => message.destroy());
 
 it('resolves with the answer', async () => {
   const agreed = dialog.confirm({ title: '删除好友？' });
