@@ -219,6 +219,8 @@ describe('pages', () => {
     expect(vm.pullupHasMore).toBe(false);
     await im.conversationManager.sync();
     await settle();
+    expect(vm.pullupHasMore).toBe(false);
+    await vi.advanceTimersByTimeAsync(2000);
     expect(vm.pullupHasMore).toBe(true);
     expect(im.conversationManager.findConversation(ann)?.unread).toBe(vm.read.unreadCount);
     im.provider.syncConversationsCallback = undefined;

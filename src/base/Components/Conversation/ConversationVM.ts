@@ -26,6 +26,8 @@ import { SendQueue } from './SendQueue';
 
 /** Before a page is asked for again that could not be had. */
 const PAUSE_AFTER_FAILURE_MS = 2000;
+/** A message that the service has told of is here by then, if it comes at all. */
+const ARRIVAL_MS = 2000;
 /** Where a chat that stays open all day stops growing, and what it keeps then. */
 const MOST_ROWS = 1500;
 const KEPT_ROWS = 500;
@@ -79,6 +81,7 @@ export class ConversationVM extends ProviderListener {
   /** From the arrival of a page until its rows are in the document. */
   private isDrawing = false;
   private retry?: ReturnType<typeof setTimeout>;
+  private missing?: ReturnType<typeof setTimeout>;
   /** The rows before this one are above the list's edge. They are drawn once the others have been painted. */
   private drawnFrom = 0;
   private cancelMore = () => {};
@@ -148,6 +151,7 @@ export class ConversationVM extends ProviderListener {
     TypingManager.shared.removeTypingListener(this.onTyping);
     this.members.stop();
     clearTimeout(this.retry);
+    clearTimeout(this.missing);
     this.cancelMore();
   }
 
@@ -389,12 +393,13 @@ export class ConversationVM extends ProviderListener {
       this.markSeen();
     }
     this.notifyListener();
-    // A message of this very moment reaches the message listeners next.
-    queueMicrotask(() => {
+    // A sync may tell of a message before it arrives. Only one that never does was lost.
+    this.missing ??= setTimeout(() => {
+      this.missing = undefined;
       if (!this.pages.missesNewest()) return;
       this.extras.run();
       this.onIdle?.();
-    });
+    }, ARRIVAL_MS);
   };
 
   private readonly onRenamed = (uids: Set<string>) => {
