@@ -78,7 +78,9 @@ export class PagePerson extends Person {
   private async compareMessages(chat: Chat): Promise<void> {
     const { page } = this;
     const end = page.getByRole('button', { name: '回到最新消息' });
+    const again = page.getByRole('button', { name: '重试' });
     await expect(async () => {
+      if (await again.isVisible()) await again.click();
       if (await end.isVisible()) await end.click();
       const rows = await page
         .locator('.zr-message-item')
