@@ -3,8 +3,10 @@ import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Conversation as ConversationView } from '../../src/base/Components/Conversation/Conversation';
 import { KitProvider } from '../../src/base/Components/Look/KitProvider';
+import { registerContents } from '../../src/base/Messages/Contents/registerContents';
+import { cellForType } from '../../src/base/Messages/cellForType';
 import { ElementID } from '../../src/base/Messages/styleNames';
-import { BaseModule } from '../../src/base/module';
+import { registerChatToolbars } from '../../src/base/Registrations/chatToolbars';
 import { Convert } from '../../src/base/Service/Convert';
 import type {
   ChannelDataSourceAPI,
@@ -65,7 +67,9 @@ im.provider.syncConversationsCallback = async () => {
 
 im.config.uid = uidOf(0);
 ZRApp.loginInfo.uid = uidOf(0);
-new BaseModule().init();
+registerContents();
+registerChatToolbars();
+ZRApp.messageManager.registerMessageFactor(cellForType);
 for (const [sender, name] of names.entries()) {
   know(new Channel(uidOf(sender), ChannelTypePerson), name, avatars[sender]!);
 }
