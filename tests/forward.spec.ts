@@ -1,0 +1,56 @@
+import { uidOf } from '../service/seed/people.ts';
+import type { Payload } from '../src/im/wire.ts';
+import { expect, test } from './fixture.ts';
+
+test.use({ serviceOptions: { controlled: true } });
+
+const me = uidOf('知夏');
+const from = uidOf('白榆');
+const picture = `users/${me}/avatar`;
+
+const originals: Payload[] = [
+  { type: 1, content: '一句话' },
+  { type: 2, url: picture, width: 300, height: 200 },
+  { type: 3, url: picture, width: 120, height: 80 },
+  { type: 4, url: 'file/none.amr', timeTrad: 3, waveform: 'AQIDBA==' },
+  { type: 5, url: 'file/none.mp4', cover: picture, size: 2048, width: 320, height: 180, second: 7 },
+  { type: 6, lng: 121.47, lat: 31.23, title: '外滩', address: '中山东一路', img: picture },
+  { type: 7, name: '半夏', uid: uidOf('半夏'), vercode: 'code', avatar: '' },
+  { type: 12, url: 'file/none.json', category: 'isle', placeholder: 'p', format: 'lottie' },
+  { type: 13, url: 'file/none.json', category: 'face', placeholder: 'q', format: 'lottie' },
+  { type: 16, code: 'c', inviter: from, inviter_name: '白榆', org_id: 'o1', org_name: '苍屿' },
+];
+
+test('every kind of message arrives whole, forwarded alone or in a bundle', async ({ corvale }) => {
+  for (const payload of originals) corvale.control!.sendMessage(from, me, 1, payload);
+  const page = await corvale.open('知夏');
+  const rows = page.locator('.zr-message-item').filter({ has: page.locator('.zr-message-base') });
+  const panel = page.locator('.zr-conversation-multiplepanel');
+  const forward = async (how: string) => {
+    await page.getByText('一句话').locator('visible=true').last().click({ button: 'right' });
+    await page.getByRole('menuitem', { name: '多选' }).click();
+    for (let n = 1; n < originals.length; n += 1) await rows.nth(n).click();
+    await panel.getByRole('button', { name: how }).click();
+    await page.getByRole('dialog').getByText('南栖').first().click();
+    await page.getByRole('button', { name: /^确认/ }).click();
+    await expect(panel).toBeHidden();
+  };
+  const held = async (limit: number) => {
+    const chat = { channel_id: uidOf('南栖'), channel_type: 1, start_message_seq: 0, end_message_seq: 0 };
+    const reply = await corvale.request('知夏', 'POST', 'message/channel/sync', { ...chat, limit });
+    return (reply as { messages: { payload: Payload }[] }).messages.map(({ payload }) => payload);
+  };
+
+  await page.locator('.zr-conversationlist-item', { hasText: '白榆' }).first().click();
+  await expect(rows).toHaveCount(originals.length);
+
+  await forward('逐条转发');
+  // An animated emoji goes on as a sticker.
+  const alone = originals.map((payload) => (payload.type === 13 ? { ...payload, type: 12 } : payload));
+  await expect.poll(() => held(originals.length)).toMatchObject(alone);
+
+  await forward('合并转发');
+  await expect
+    .poll(async () => (await held(1))[0])
+    .toMatchObject({ type: 11, channel_type: 1, msgs: originals.map((payload) => ({ payload })) });
+});
