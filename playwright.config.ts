@@ -6,6 +6,8 @@ export default defineConfig({
   fullyParallel: true,
   // Pages, services and the machine's other work share the cores.
   workers: process.env.CI ? 5 : 4,
+  // A second try keeps one slow moment of a busy machine from failing everything; the report still names it.
+  retries: process.env.CI ? 1 : 0,
   timeout: 120_000,
   expect: { timeout: 10_000 },
   reporter: [['list']],

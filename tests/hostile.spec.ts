@@ -78,8 +78,12 @@ test('names, remarks and notices are shown as they are written', async ({ corval
   for (const [name, open] of Object.entries(screens)) {
     await test.step(name, async () => {
       await open(page);
-      const shown = await page.locator('body').innerText();
-      expect(shown).toContain(code);
+      let shown = '';
+      // Text of rows that have just come counts once they are painted.
+      await expect(async () => {
+        shown = await page.locator('body').innerText();
+        expect(shown).toContain(code);
+      }).toPass({ timeout: 10_000 });
       seen += shown;
     });
   }
