@@ -149,8 +149,8 @@ async function measureRounds(page: Page, count: number): Promise<Figure[]> {
   const cdp = await page.context().newCDPSession(page);
   await cdp.send('Performance.enable');
   const round = async () => {
-    // Groups and people.
-    for (let index = 1; index <= count; index += 1) await openRow(page, index * 4);
+    // Groups and people, where the two meet in the list: it lets go of far rows only when it has drawn many.
+    for (let index = 0; index < count; index += 1) await openRow(page, 200 - count + index * 2);
     await openFirst(page);
     return loadOf(page, cdp);
   };

@@ -5,7 +5,7 @@ import { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
 import { MessageWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
 import { hasNewer, type PageRequest, pageAround, pageFor } from './firstPage';
-import { mergeRows, orderOf } from './rowOrder';
+import { addRow, mergeRows, orderOf } from './rowOrder';
 import type { SendQueue } from './SendQueue';
 
 interface Sources {
@@ -84,7 +84,7 @@ export class MessagePages {
     if (this.isLoading) this.arrived.push(row);
     if (!this.isOpen || this.hasNewer) return false;
     this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
-    this.rows = mergeRows(this.rows, [row]);
+    this.rows = addRow(this.rows, row);
     return true;
   }
 

@@ -22,3 +22,11 @@ export function mergeRows(...lists: MessageWrap[][]): MessageWrap[] {
   }
   return [...rows.values()].sort((one, other) => one.order - other.order);
 }
+
+/** The rows with one more, which is nearly always the newest. */
+export function addRow(rows: MessageWrap[], row: MessageWrap): MessageWrap[] {
+  row.order = orderOf(row);
+  // Then all others are numbered, and lower, so none of them can be the same message.
+  const isNewest = row.messageSeq > 0 && (rows.at(-1)?.order ?? 0) < row.order;
+  return isNewest ? [...rows, row] : mergeRows(rows, [row]);
+}

@@ -7,7 +7,7 @@ import { MessageWrap } from '../../Service/Model';
 import { DisplayRows } from './DisplayRows';
 import { hasNewer, openingSeq, pageFor } from './firstPage';
 import { countNewMessages, seqToKeep } from './newMessages';
-import { mergeRows } from './rowOrder';
+import { addRow, mergeRows } from './rowOrder';
 import { rowsInSight } from './visibleRows';
 
 const seconds = (time: string) => new Date(time).getTime() / 1000;
@@ -81,6 +81,18 @@ test('rows without a sequence stand behind all others, in the order in which the
     'waiting',
   ]);
   expect(rows[1]).toBe(arrived);
+});
+
+it.each([
+  ['the newest', [1, 2], row(3), [1, 2, 3]],
+  ['one that came late', [1, 3], row(2), [1, 2, 3]],
+  ['one that is there already', [1, 2], row(2), [1, 2]],
+  ['the newest above what is on its way', [1, 0], row(3), [1, 3, 0]],
+  ['one that is on its way', [1, 2], row(0, { clientSeq: 9e15 }), [1, 2, 0]],
+])('%s finds its place among the loaded rows', (_, there, added, expected) => {
+  const rows = there.map((seq) => (seq ? row(seq) : row(0, { clientMsgNo: 'waiting', clientSeq: 8e15 })));
+  const all = addRow(mergeRows(rows), added);
+  expect(all.map(({ messageSeq }) => messageSeq)).toEqual(expected);
 });
 
 describe('what is shown', () => {
