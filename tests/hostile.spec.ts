@@ -98,8 +98,18 @@ interface Place {
   isOutside: boolean;
 }
 
-/** Where the things stand that somebody uses, once nothing moves any more. */
+/** Where the things stand that somebody uses, once all of them have come. */
 async function places(page: Page): Promise<Place[]> {
+  let last: Place[] = [];
+  await expect(async () => {
+    const before = last;
+    last = await placesNow(page);
+    expect(last).toEqual(before);
+  }).toPass({ intervals: [400] });
+  return last;
+}
+
+async function placesNow(page: Page): Promise<Place[]> {
   await page.evaluate(() => {
     const moving = document
       .getAnimations()
