@@ -9,6 +9,8 @@ import './messageList.css';
 
 /** Height of a short text within a run, in px. */
 const SMALL_ROW = 48;
+/** Each change of how rows are laid out costs a layout, so those of this time are made together. */
+const SKIP_EVERY_MS = 500;
 
 interface MessageListProps {
   context: ConversationContext;
@@ -27,6 +29,8 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
   private readonly views = new Map<string, MessageRow>();
   private scroll!: ListScroll;
   private sight?: IntersectionObserver;
+  private readonly outOfSight = new Set<HTMLElement>();
+  private skipTimer?: ReturnType<typeof setTimeout>;
 
   override componentDidMount() {
     this.scroll = new ListScroll(this.list.current!, this.rows.current!);
@@ -45,6 +49,7 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
   override componentWillUnmount() {
     this.scroll.dispose();
     this.sight?.disconnect();
+    clearTimeout(this.skipTimer);
   }
 
   scrollToRow(row: MessageWrap): void {
@@ -89,12 +94,19 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
   }
 
   private rowsMoved(entries: IntersectionObserverEntry[]): void {
-    // Once laid out, a row keeps its height, so it needn't be laid out and painted while it is out of sight.
     for (const { target, isIntersecting } of entries) {
-      if (!isIntersecting) (target as HTMLElement).style.contentVisibility = 'auto';
+      if (!isIntersecting) this.outOfSight.add(target as HTMLElement);
     }
+    this.skipTimer ??= setTimeout(this.skipRows, SKIP_EVERY_MS);
     this.props.onSight();
   }
+
+  /** Once laid out, a row keeps its height, so it needn't be laid out and painted while it is out of sight. */
+  private readonly skipRows = () => {
+    this.skipTimer = undefined;
+    for (const row of this.outOfSight) row.style.contentVisibility = 'auto';
+    this.outOfSight.clear();
+  };
 
   override render() {
     const { messages, selecting } = this.props;
