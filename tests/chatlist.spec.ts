@@ -184,7 +184,7 @@ test('the picker finds chats and friends, and sends to each that was chosen', as
   await messages(page).locator('.zr-message-base-bubble').last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: '转发' }).click();
   const picker = page.locator('.zr-conversationselect');
-  const entries = (name: string) => picker.locator('.zr-conversationselect-item').filter({ hasText: name });
+  const entries = (name: string) => picker.locator('.zr-pickrow').filter({ hasText: name });
   await expect(picker.getByText('好友加载失败，请重试。')).toBeVisible();
   await picker.getByRole('button', { name: '重试' }).click();
 
@@ -210,6 +210,11 @@ test('without an answer the list says so and asks again', async ({ corvale }) =>
   corvale.control!.next('POST conversation/sync', { fail: 500 });
   await page.reload();
   await page.getByRole('button', { name: '重试' }).click();
+  await expect(row(page, '临川')).toBeVisible();
+
+  corvale.control!.next(/^GET users\/[^/]+\/im$/, { fail: 500 }, 2);
+  await page.reload();
+  await expect(page.getByText('会话列表加载失败')).toBeVisible();
   await expect(row(page, '临川')).toBeVisible();
 });
 

@@ -6,6 +6,17 @@ test('somebody who is logged in finds the main page', async ({ corvale }) => {
   await expect(page.getByText('消息', { exact: true })).toBeVisible();
 });
 
+test('a page whose application does not arrive says so and can be loaded again', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const application = '**/assets/loggedIn-*.js';
+  await page.route(application, (route) => route.abort());
+  await page.reload();
+  await expect(page.getByRole('alert')).toContainText('页面加载失败');
+  await page.unroute(application);
+  await page.getByRole('button', { name: '重试' }).click();
+  await expect(page.locator('.zr-main-sider')).toBeVisible();
+});
+
 test.describe('served from its sources', () => {
   test.use({ serviceOptions: { page: { source: '.' } } });
 

@@ -83,7 +83,10 @@ export class ChatVM extends ProviderListener {
 
   /** Never rejects: after a failure the list stays as it was. */
   async reloadRequestConversationList(): Promise<void> {
-    this.conversationsFailed = false;
+    if (this.conversationsFailed) {
+      this.conversationsFailed = false;
+      this.notifyListener();
+    }
     try {
       const conversations = await im.conversationManager.sync();
       migrateExistingChatBackgrounds(conversations.map(({ channel }) => channel));
@@ -208,6 +211,11 @@ export class ChatVM extends ProviderListener {
 
   private readonly onConnectStatus = (status: ConnectStatus) => {
     if (status === ConnectStatus.Connected) this.reloadRequestConversationList();
+    else if (status === ConnectStatus.Disconnect && !this.conversationBaselineComplete) {
+      // The list is only asked for once connected, so nobody else would say that it isn't coming.
+      this.conversationsFailed = true;
+      this.notifyListener();
+    }
   };
 
   private readonly onHallFavorite = ({ groupNo, favorited, favorite }: HallFavoriteChange) => {
