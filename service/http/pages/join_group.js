@@ -2,24 +2,25 @@ const code = new URLSearchParams(location.search).get('code') ?? '';
 const form = document.getElementById('decide');
 const message = document.getElementById('message');
 
+const say = (text, failed = false) => {
+  message.textContent = text;
+  message.classList.toggle('failed', failed);
+};
+const report = ({ msg }) => say(msg || '网络异常，请重试', true);
+
 async function ask(path, options) {
   const response = await fetch(`../v1/group/approval${path}`, options);
   const reply = await response.json();
-  if (!response.ok) throw new Error(reply.msg);
-  return reply;
+  return response.ok ? reply : Promise.reject(reply);
 }
 
-const report = (error) => {
-  message.textContent = error.message || '网络异常，请重试';
-};
-
 function decide(agree) {
-  message.textContent = '';
+  say('');
   const body = JSON.stringify({ code, agree });
   ask('', { method: 'POST', headers: { 'content-type': 'application/json' }, body })
     .then(() => {
       form.hidden = true;
-      message.textContent = agree ? '已通过，新成员已加入群聊。' : '已拒绝。';
+      say(agree ? '已通过，新成员已加入群聊。' : '已拒绝。');
     })
     .catch(report);
 }

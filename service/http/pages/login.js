@@ -4,26 +4,27 @@ const agree = document.getElementById('agree');
 const message = document.getElementById('message');
 let ticket = '';
 
+const say = (text, failed = false) => {
+  message.textContent = text;
+  message.classList.toggle('failed', failed);
+};
+const report = ({ msg }) => say(msg || '网络异常，请重试', true);
+
 async function ask(step, fields) {
-  message.textContent = '';
+  say('');
   const response = await fetch(`../v1/user/qrlogin/${step}`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ code, ...fields }),
   });
   const reply = await response.json();
-  if (!response.ok) throw new Error(reply.msg);
-  return reply;
+  return response.ok ? reply : Promise.reject(reply);
 }
 
 function finish(text) {
   agree.hidden = true;
-  message.textContent = text;
+  say(text);
 }
-
-const report = (error) => {
-  message.textContent = error.message || '网络异常，请重试';
-};
 
 who.addEventListener('submit', (event) => {
   event.preventDefault();
