@@ -43,7 +43,7 @@ function registerForOthers(id: string, build: Build, sort?: number): void {
 function remarkSection(context: RouteContext, card: UserInfoRouteData): Section {
   const { uid, channelInfo, fromSubscriberOfUser: member } = card;
   const save = (remark: string) => ZRApp.dataSource.commonDataSource.userRemark(uid, remark);
-  const edit = () => inputEditPush(context, channelInfo?.orgData.remark ?? '', save, { hint: '设置备注' });
+  const edit = () => inputEditPush(context, channelInfo?.orgData.remark ?? '', save);
   const rows: Row[] = [new Row({ cell: ListItem, properties: { title: '设置备注', onClick: edit } })];
   if (member) {
     rows.push(new Row({ cell: ListItem, properties: { title: '进群方式', subTitle: joined(member) } }));

@@ -7,6 +7,7 @@ import type { MessageContent } from '../../im/MessageContent';
 export interface MessageInputContext {
   /** The raw text, with the markup of picked mentions. */
   text(): string;
+  focus(): void;
   /** Appends the text and moves the focus into the box. */
   insertText(text: string): void;
   /** Appends a mention; nothing for an empty name. */

@@ -3,6 +3,8 @@ import { pushFinishPage } from './pushFinishPage';
 import type { RouteContext } from './Route';
 
 export interface InputEditOptions {
+  /** What is edited; the page's title says it. */
+  subject?: string;
   /** Said below the field. */
   hint?: string;
   maxCount?: number;
@@ -16,7 +18,7 @@ export function inputEditPush(
   context: RouteContext,
   current: string,
   save: (text: string) => Promise<unknown>,
-  { hint, maxCount, allowEmpty, allowWrap }: InputEditOptions = {},
+  { subject = '备注', hint, maxCount, allowEmpty, allowWrap }: InputEditOptions = {},
 ): void {
   let text = current;
   const change = (changed: string, overLimit: boolean) => {
@@ -26,6 +28,7 @@ export function inputEditPush(
   pushFinishPage(
     context,
     <InputEdit
+      subject={subject}
       defaultValue={current}
       placeholder={hint}
       maxCount={maxCount}
@@ -33,5 +36,6 @@ export function inputEditPush(
       onChange={change}
     />,
     () => save(text),
+    `设置${subject}`,
   );
 }

@@ -5,6 +5,7 @@ import { IndexTable } from '../../base/Components/IndexTable/IndexTable';
 import { IndexTableItem } from '../../base/Components/IndexTable/itemIndex';
 import { Icon } from '../../base/Components/Look/Icon';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
+import { WhenOpened } from '../../base/Components/Look/WhenOpened';
 import type { ConversationContext } from '../../base/Service/ConversationContext';
 import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
@@ -24,27 +25,31 @@ export function ContactCardSendToolbar({
       render={(vm) => (
         <>
           <IconClick icon={<Icon name="card" size={24} />} title="发送名片" onClick={() => vm.open()} />
-          <Modal
-            title="发送名片"
-            open={vm.visible}
-            width={400}
-            centered
-            destroyOnHidden
-            keyboard={!vm.sending}
-            mask={{ closable: !vm.sending }}
-            closable={false}
-            okText="发送"
-            cancelText="取消"
-            confirmLoading={vm.sending}
-            okButtonProps={{ disabled: !vm.selected }}
-            cancelButtonProps={{ disabled: vm.sending }}
-            onOk={() => vm.send()}
-            onCancel={() => vm.close()}
-          >
-            <div className="zr-cardsend">
-              <Picker vm={vm} />
-            </div>
-          </Modal>
+          <WhenOpened open={vm.visible}>
+            {(isOpen) => (
+              <Modal
+                title="发送名片"
+                open={isOpen}
+                width={400}
+                centered
+                destroyOnHidden
+                keyboard={!vm.sending}
+                mask={{ closable: !vm.sending }}
+                closable={false}
+                okText="发送"
+                cancelText="取消"
+                confirmLoading={vm.sending}
+                okButtonProps={{ disabled: !vm.selected }}
+                cancelButtonProps={{ disabled: vm.sending }}
+                onOk={() => vm.send()}
+                onCancel={() => vm.close()}
+              >
+                <div className="zr-cardsend">
+                  <Picker vm={vm} />
+                </div>
+              </Modal>
+            )}
+          </WhenOpened>
         </>
       )}
     />

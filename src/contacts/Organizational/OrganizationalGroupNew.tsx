@@ -9,6 +9,7 @@ import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
 import type { Channel } from '../../im/Channel';
 import { MemberPickerVM, OrganizationalGroupNewAction } from './MemberPickerVM';
+import '../../base/Components/List/pickRow.css';
 import './organizationalGroupNew.css';
 
 export interface OrganizationalGroupNewProps {
@@ -76,7 +77,7 @@ function Picker({ vm }: { vm: MemberPickerVM }) {
         </div>
         <ul className="zr-memberpicker-list">
           {chosen.map((person) => (
-            <li key={person.id} className="zr-memberpicker-person">
+            <li key={person.id} className="zr-pickrow">
               <Face person={person} />
               <IconButton
                 icon="close"
@@ -110,7 +111,7 @@ function Candidates({ vm }: { vm: MemberPickerVM }) {
     <section key={initial}>
       <h3 className="zr-memberpicker-initial">{`${initial}（${people.length}人）`}</h3>
       {people.map((person) => (
-        <label key={person.id} className="zr-memberpicker-person">
+        <label key={person.id} className="zr-pickrow">
           <input
             type="checkbox"
             checked={chosen.has(person.id)}
@@ -128,8 +129,8 @@ function Candidates({ vm }: { vm: MemberPickerVM }) {
 function Face({ person }: { person: IndexTableItem }) {
   return (
     <>
-      <ZRAvatar src={person.avatar} className="zr-memberpicker-avatar" />
-      <span className="zr-memberpicker-name">{person.name}</span>
+      <ZRAvatar src={person.avatar} />
+      <span className="zr-pickrow-name">{person.name}</span>
     </>
   );
 }

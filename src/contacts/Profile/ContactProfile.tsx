@@ -2,7 +2,7 @@ import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { Sections } from '../../base/Components/List/Sections';
 import { Failed, Loading } from '../../base/Components/Look/States';
 import { FriendButtons } from '../../base/Components/UserInfo/FriendButtons';
-import { SexMark } from '../../base/Components/UserInfo/SexMark';
+import { ProfileHead } from '../../base/Components/UserInfo/ProfileHead';
 import { UserActions } from '../../base/Components/UserInfo/UserActions';
 import { UserRelation } from '../../base/Service/Const';
 import { Provider } from '../../base/Service/Provider';
@@ -37,27 +37,19 @@ function Profile({ vm }: { vm: ContactProfileVM }) {
   }
   // The actions below read what this gives the context.
   const rows = [...vm.rowsOf('userinfo.moments'), ...vm.rowsOf('userinfo.labels')];
-  const name = vm.displayName();
   const lines: string[] = [];
   if (vm.showNickname()) lines.push(`昵称：${vm.nickname}`);
   if (vm.shouldShowShort()) lines.push(`苍屿号：${vm.shortNo}`);
   return (
     <div className="zr-contactprofile-card">
-      <div className="zr-contactprofile-head">
-        <ZRAvatar className="zr-contactprofile-avatar" channel={vm.channel} />
-        <div className="zr-contactprofile-who">
-          <div className="zr-contactprofile-name">
-            <h2 title={name}>{name}</h2>
-            <SexMark sex={vm.channelInfo.orgData.sex} />
-          </div>
-          {lines.map((line) => (
-            <div key={line} className="zr-contactprofile-line" title={line}>
-              {line}
-            </div>
-          ))}
-        </div>
+      <ProfileHead
+        picture={<ZRAvatar channel={vm.channel} />}
+        name={vm.displayName()}
+        sex={vm.channelInfo.orgData.sex}
+        lines={lines}
+      >
         <UserActions context={vm.routeContext} />
-      </div>
+      </ProfileHead>
       <RemarkLine vm={vm} />
       {rows.length ? <Sections sections={[new Section({ rows })]} /> : null}
       {vm.relation() === UserRelation.friend ? <FriendButtons uid={vm.uid} /> : null}

@@ -1,5 +1,6 @@
 import { Component, createRef, lazy, Suspense } from 'react';
 import type { AvatarEditorRef } from 'react-avatar-editor';
+import { getThemeMode, ThemeMode } from '../Look/themeMode';
 import './avatar.css';
 
 // Few people change a picture, so the crop editor comes with its first use.
@@ -8,8 +9,14 @@ const AvatarEditor = lazy(() => import('react-avatar-editor'));
 const CROP = 262;
 const FRAME = 70;
 
-/** The picture that the user has chosen, to be moved under a round window. */
-export class ZRAvatarEditor extends Component<{ file: File }> {
+interface ZRAvatarEditorProps {
+  file: File;
+  /** The window has the shape of a group's picture instead of a person's. */
+  ofGroup?: boolean;
+}
+
+/** The picture that the user has chosen, to be moved under a window. */
+export class ZRAvatarEditor extends Component<ZRAvatarEditorProps> {
   private editor = createRef<AvatarEditorRef>();
   private ready = false;
 
@@ -18,11 +25,12 @@ export class ZRAvatarEditor extends Component<{ file: File }> {
     return this.ready ? this.editor.current?.getImageScaledToCanvas() : undefined;
   }
 
-  override componentDidUpdate(previous: { file: File }) {
+  override componentDidUpdate(previous: ZRAvatarEditorProps) {
     if (previous.file !== this.props.file) this.ready = false;
   }
 
   override render() {
+    const veil = getThemeMode() === ThemeMode.dark ? [20, 22, 32] : [255, 255, 255];
     return (
       <div className="zr-avatareditor">
         <Suspense>
@@ -32,8 +40,8 @@ export class ZRAvatarEditor extends Component<{ file: File }> {
             width={CROP}
             height={CROP}
             border={FRAME}
-            borderRadius={280}
-            color={[255, 255, 255, 0.6]}
+            borderRadius={this.props.ofGroup ? CROP * 0.28 : CROP / 2}
+            color={[veil[0]!, veil[1]!, veil[2]!, 0.6]}
             scale={1.2}
             rotate={0}
             onImageReady={() => {

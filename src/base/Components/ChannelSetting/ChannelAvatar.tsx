@@ -45,7 +45,7 @@ export function ChannelAvatar({ channel, showUpload, context }: ChannelAvatarPro
     if (!file) return;
     const editor: { current: ZRAvatarEditor | null } = { current: null };
     context.push(
-      <ZRAvatarEditor ref={editor} file={file} />,
+      <ZRAvatarEditor ref={editor} file={file} ofGroup />,
       new RouteContextConfig({
         title: '更换头像',
         showFinishButton: true,

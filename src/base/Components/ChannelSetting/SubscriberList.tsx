@@ -4,9 +4,8 @@ import { Channel, type Subscriber } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
-import { ZRAvatar } from '../Avatar/ZRAvatar';
-import { Checkbox } from '../Form/Checkbox';
 import { Search } from '../Form/Search';
+import { PickRow } from '../List/PickRow';
 import { Empty, Failed, Loading, Skeleton } from '../Look/States';
 import { knownNameOf, roleTextOf } from './memberNames';
 import { SubscriberListVM } from './SubscriberListVM';
@@ -95,16 +94,12 @@ const MemberRow = memo(function MemberRow({ member, contactRemark, checked, onPr
   const person = new Channel(member.uid, ChannelTypePerson);
   const remark = im.channelManager.getChannelInfo(person)?.orgData.remark ?? contactRemark;
   return (
-    <button
-      type="button"
-      className="zr-subscriberlist-row"
-      aria-pressed={checked}
+    <PickRow
+      channel={person}
+      name={knownNameOf(member, remark)}
+      note={roleTextOf(member)}
+      checked={checked}
       onClick={() => onPress(member)}
-    >
-      {checked !== undefined && <Checkbox checked={checked} />}
-      <ZRAvatar channel={person} />
-      <span className="zr-subscriberlist-name">{knownNameOf(member, remark)}</span>
-      <span className="zr-subscriberlist-role">{roleTextOf(member)}</span>
-    </button>
+    />
   );
 });

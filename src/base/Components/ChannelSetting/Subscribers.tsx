@@ -17,17 +17,14 @@ export interface SubscribersProps {
   channel: Channel;
   /** Opens the page on which members are taken out. */
   onRemove: () => void;
-  /** "hall" writes captions under the cells that add and remove. */
-  appearance?: string;
   /** In place of the usual page behind "查看更多群成员". */
   renderMemberList?: (channel: Channel) => React.ReactElement;
 }
 
 /** The first members of a chat, and the ways to add and remove some. */
 export function Subscribers(props: SubscribersProps) {
-  const { context, channel, onRemove, appearance, renderMemberList } = props;
+  const { context, channel, onRemove, renderMemberList } = props;
   const { members, showAdd, showRemove, hasMore } = memberGrid(context.routeData<ChannelSettingRouteData>());
-  const withCaptions = appearance === 'hall';
   const showAll = () => {
     const list = renderMemberList ? renderMemberList(channel) : <SubscriberList channel={channel} />;
     context.push(list, new RouteContextConfig({ title: '成员列表' }));
@@ -50,10 +47,10 @@ export function Subscribers(props: SubscribersProps) {
             <span className="zr-subscribers-name">{groupNameOf(member)}</span>
           </button>
         ))}
-        {showAdd && ZRApp.endpoints.organizationalTool(channel, face('userplus', '邀请', withCaptions))}
+        {showAdd && ZRApp.endpoints.organizationalTool(channel, face('userplus', '邀请'))}
         {showRemove && (
           <button type="button" onClick={onRemove}>
-            {face('userminus', '移除', withCaptions)}
+            {face('userminus', '移除')}
           </button>
         )}
       </div>
@@ -67,13 +64,13 @@ export function Subscribers(props: SubscribersProps) {
   );
 }
 
-function face(icon: IconName, label: string, withCaption: boolean): ReactNode {
+function face(icon: IconName, label: string): ReactNode {
   return (
-    <span className="zr-subscribers-cell" title={label}>
-      <span className="zr-subscribers-action" role="img" aria-label={withCaption ? undefined : label}>
+    <span className="zr-subscribers-cell">
+      <span className="zr-subscribers-action">
         <Icon name={icon} size={20} />
       </span>
-      {withCaption && <span className="zr-subscribers-name">{label}</span>}
+      <span className="zr-subscribers-name">{label}</span>
     </span>
   );
 }

@@ -1,5 +1,6 @@
-import { Component, createRef, type KeyboardEvent } from 'react';
+import { Component, createRef, type KeyboardEvent, type MouseEvent } from 'react';
 import { createPortal } from 'react-dom';
+import { keepFocus } from '../../Utils/keepFocus';
 import { moveInMenu } from './moveInMenu';
 import { type MenuPlace, placeMenu } from './placeMenu';
 import './contextMenus.css';
@@ -79,6 +80,11 @@ export class ContextMenus
     return !!this.state.pointer;
   }
 
+  private readonly leave = (event: MouseEvent) => {
+    keepFocus(event);
+    this.hide();
+  };
+
   private readonly choose = (entry: ContextMenusData) => {
     this.hide();
     entry.onClick?.();
@@ -106,7 +112,7 @@ export class ContextMenus
         }}
       >
         {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard */}
-        <div className="zr-contextmenus-mask" onMouseDown={() => this.hide()} onClick={() => this.hide()} />
+        <div className="zr-contextmenus-mask" onMouseDown={this.leave} onClick={() => this.hide()} />
         <div
           ref={this.menu}
           role="menu"

@@ -13,6 +13,7 @@ import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { iconAssetCssUrl } from '../../Utils/iconAssetCssUrl';
+import { keepFocus } from '../../Utils/keepFocus';
 import { ContextMenus, type ContextMenusContext, type ContextMenusData } from '../ContextMenus/ContextMenus';
 import { Failed, Loading } from '../Look/States';
 import { toast } from '../Look/toast';
@@ -303,6 +304,21 @@ export class Conversation
 
   private readonly endSelection = () => this.vm.setEditOn(false);
 
+  private readonly write = () => this.input?.focus();
+
+  /** Whatever is pressed among the messages, one goes on writing. */
+  private readonly onPress = (event: MouseEvent) => {
+    const isRight = event.button === 2;
+    if (isRight || (event.target as Element).closest('button, .senderAvatar')) keepFocus(event);
+  };
+
+  /** Where a text could have been marked, the press did take the focus. */
+  private readonly onRelease = ({ target, currentTarget, detail }: MouseEvent) => {
+    const isOwn = currentTarget.contains(target as Node) && !(target as Element).closest('video');
+    // Buttons are also pressed with keys, and dialogs of the rows are below them in the tree of views.
+    if (detail > 0 && isOwn && !this.vm.editOn && getSelection()?.isCollapsed) this.write();
+  };
+
   private readonly forward = () => {
     this.pickForChosen((channels) => {
       for (const { content } of this.vm.getCheckedMessages()) {
@@ -367,12 +383,15 @@ export class Conversation
     let className: string = ConversationClass.root;
     if (vm.isFileOver) className += ` ${ConversationClass.dragOver}`;
     if (vm.currentReplyMessage) className += ` ${ConversationClass.hasReply}`;
+    if (chatBg) className += ' has-picture';
     return (
-      <div className={className}>
+      <div className={className} style={chatBg ? { backgroundImage: iconAssetCssUrl(chatBg) } : undefined}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: takes files that are dropped */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: only the pointer takes the focus away */}
         <div
-          className={chatBg ? `${ConversationClass.content} has-picture` : ConversationClass.content}
-          style={chatBg ? { backgroundImage: iconAssetCssUrl(chatBg) } : undefined}
+          className={ConversationClass.content}
+          onMouseDown={this.onPress}
+          onClick={this.onRelease}
           onDragEnter={this.onDragEnter}
           onDragOver={this.onDragOver}
         >
@@ -386,7 +405,11 @@ export class Conversation
           />
           {!vm.isOpen && (
             <div className="zr-conversation-state">
-              {vm.failure ? <Failed message={vm.failure} onRetry={() => vm.openFirstPage()} /> : <Loading />}
+              {vm.failure ? (
+                <Failed message={`消息加载失败：${vm.failure}`} onRetry={() => vm.openFirstPage()} />
+              ) : (
+                <Loading />
+              )}
             </div>
           )}
           <ConversationPositionView
@@ -414,9 +437,10 @@ export class Conversation
             onForward={this.forward}
             onMergeForward={this.forwardMerged}
             onDelete={this.deleteChosen}
+            onClosed={this.write}
           />
         )}
-        <div className={ConversationClass.footer}>
+        <div className={ConversationClass.footer} inert={vm.editOn}>
           {isWhole && (
             <MessageInput
               members={vm.members.others}

@@ -8,7 +8,11 @@ import { ZRApp } from '../../Service/ZRApp';
 import { CountBadge } from '../Form/CountBadge';
 import { Icon } from '../Look/Icon';
 import { toast } from '../Look/toast';
-import { MentionReminderActions } from './MentionReminderActions';
+import {
+  ClearMentionReminderConfirm,
+  type MentionClearTarget,
+  MentionReminderActions,
+} from './MentionReminderActions';
 import './conversationPositionView.css';
 
 interface ConversationPositionViewProps {
@@ -24,6 +28,7 @@ interface ConversationPositionViewProps {
 /** The round buttons over the message list: to the next reminder of each kind, and back to the newest message. */
 export function ConversationPositionView(props: ConversationPositionViewProps) {
   const { channel, showScrollToBottom, unreadCount, reminders, onScrollToBottom, onReminder } = props;
+  const [clearing, setClearing] = useState<MentionClearTarget>();
   const types = [...new Set(reminders.map(({ reminderType }) => reminderType))];
   const visible = { [VISIBLE_ACTIONS_ATTRIBUTE]: types.length + (showScrollToBottom ? 1 : 0) };
   return (
@@ -35,7 +40,7 @@ export function ConversationPositionView(props: ConversationPositionViewProps) {
         return (
           <div key={type} className={isMention ? PositionViewClass.mentionRow : undefined}>
             {isMention && channel.channelType === ChannelTypeGroup && (
-              <MentionReminderActions channel={channel} />
+              <MentionReminderActions channel={channel} onClear={setClearing} />
             )}
             <PositionButton
               label={
@@ -56,6 +61,7 @@ export function ConversationPositionView(props: ConversationPositionViewProps) {
           action={onScrollToBottom}
         />
       )}
+      {clearing && <ClearMentionReminderConfirm target={clearing} onClose={() => setClearing(undefined)} />}
     </div>
   );
 }

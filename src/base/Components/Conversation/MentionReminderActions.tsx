@@ -22,32 +22,33 @@ export function createMentionClearTarget(channel: Channel): MentionClearTarget |
   return undefined;
 }
 
+interface MentionReminderActionsProps {
+  channel: Channel;
+  /** The question is up to the owner: this button goes with the last mention. */
+  onClear: (target?: MentionClearTarget) => void;
+}
+
 /** The button that clears the user's mentions in a group. */
-export function MentionReminderActions({ channel }: { channel: Channel }) {
-  const [target, setTarget] = useState<MentionClearTarget>();
+export function MentionReminderActions({ channel, onClear }: MentionReminderActionsProps) {
   return (
-    <>
-      <button
-        type="button"
-        className={PositionViewClass.clearMentions}
-        onClick={(event) => {
-          event.stopPropagation();
-          setTarget(createMentionClearTarget(channel));
-        }}
-      >
-        清除 @ 提醒
-      </button>
-      {target && <ClearMentionReminderConfirm target={target} onClose={() => setTarget(undefined)} />}
-    </>
+    <button
+      type="button"
+      className={PositionViewClass.clearMentions}
+      onClick={() => onClear(createMentionClearTarget(channel))}
+    >
+      清除 @ 提醒
+    </button>
   );
 }
 
 interface ClearMentionReminderConfirmProps {
   target: MentionClearTarget;
+  /** The dialog has gone. */
   onClose: () => void;
 }
 
 export function ClearMentionReminderConfirm({ target, onClose }: ClearMentionReminderConfirmProps) {
+  const [open, setOpen] = useState(true);
   const [busy, setBusy] = useState(false);
   const isMounted = useRef(false);
   useEffect(() => {
@@ -68,23 +69,24 @@ export function ClearMentionReminderConfirm({ target, onClose }: ClearMentionRem
       else if (reply.cleared_count > 0)
         toast.success(`已清除 ${reply.cleared_count} 条 @ 提醒，聊天消息仍保留`);
       else toast.success('该范围内已没有待清除的 @ 提醒');
-      onClose();
+      setOpen(false);
     } catch (failure) {
       if (isCurrent()) toast.error(failureMessage(failure, '清除 @ 提醒失败，请重试'));
+      setBusy(false);
     }
-    setBusy(false);
   };
 
   return (
     <ConfirmDialog
       className={PositionViewClass.clearConfirm}
       width={360}
-      open={ZRApp.loginInfo.uid === target.uid}
+      open={open && ZRApp.loginInfo.uid === target.uid}
       title="清除 @ 提醒"
       okText="清除提醒"
       busy={busy}
       onOk={clear}
-      onCancel={onClose}
+      onCancel={() => setOpen(false)}
+      afterClose={onClose}
     >
       <p>只清除本群中你的 @ 提醒，不删除聊天消息，也不清除普通未读消息。</p>
       <p>操作开始后收到的新 @ 提醒仍会保留。</p>

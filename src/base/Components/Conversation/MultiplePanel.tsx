@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { ConversationClass } from '../../Messages/styleNames';
 import { Icon, type IconName } from '../Look/Icon';
 import { IconButton } from '../Look/IconButton';
@@ -8,13 +9,30 @@ interface MultiplePanelProps {
   onForward: () => void;
   onMergeForward: () => void;
   onDelete: () => void;
+  onClosed: () => void;
 }
 
 /** What can be done with the chosen messages. It slides over the composer. */
-export function MultiplePanel({ open, onClose, onForward, onMergeForward, onDelete }: MultiplePanelProps) {
+export function MultiplePanel(props: MultiplePanelProps) {
+  const { open, onClose, onForward, onMergeForward, onDelete, onClosed } = props;
+  const panel = useRef<HTMLDivElement>(null);
+  const wasOpen = useRef(false);
+  // Takes the focus along with the place of the text. It isn't given back in the clean-up of this effect: the
+  // dialog that picks conversations still holds it then.
+  useEffect(() => {
+    if (open) panel.current?.focus({ preventScroll: true });
+    else if (wasOpen.current) onClosed();
+    wasOpen.current = open;
+  }, [open, onClosed]);
+
   const { multiplePanel, multiplePanelShow } = ConversationClass;
   return (
-    <div className={open ? `${multiplePanel} ${multiplePanelShow}` : multiplePanel} inert={!open}>
+    <div
+      ref={panel}
+      className={open ? `${multiplePanel} ${multiplePanelShow}` : multiplePanel}
+      tabIndex={-1}
+      inert={!open}
+    >
       <Action icon="reply" title="逐条转发" className="is-forward" onClick={onForward} />
       <Action icon="copy" title="合并转发" onClick={onMergeForward} />
       <Action icon="trash" title="删除" onClick={onDelete} />

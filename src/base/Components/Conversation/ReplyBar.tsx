@@ -2,6 +2,7 @@ import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
 import type { Message } from '../../../im/Message';
 import { ChannelTypePerson } from '../../../im/wire';
+import { keepFocus } from '../../Utils/keepFocus';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { Icon } from '../Look/Icon';
 import { IconButton } from '../Look/IconButton';
@@ -17,7 +18,7 @@ export function ReplyBar({ message, onClose }: { message: Message; onClose: () =
       <ZRAvatar channel={sender} className="zr-conversation-reply-avatar" />
       <span className="zr-conversation-reply-name">{im.channelManager.getChannelInfo(sender)?.title}</span>
       <span className="zr-conversation-reply-text">{shown.conversationDigest}</span>
-      <IconButton small icon="close" label="取消回复" onClick={onClose} />
+      <IconButton small icon="close" label="取消回复" onMouseDown={keepFocus} onClick={onClose} />
     </div>
   );
 }

@@ -18,8 +18,6 @@ import './conversationList.css';
 const nothing: ReadonlySet<string> = new Set();
 /** From one row to the next, where they are lowest. */
 const ROW = 65;
-/** Moving a thousand whole rows would take longer than drawing the near ones again. */
-const MOST_NEAR = 300;
 
 export interface ConversationListProps {
   /** In display order. */
@@ -51,8 +49,8 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   private menu?: ContextMenusContext;
   private menuOpenedAt?: number;
   private readonly list = createRef<HTMLDivElement>();
-  /** Rows that were near the visible part once. The others only keep their place: most are never looked at. */
-  private readonly near = new Set<string>();
+  /** Rows near the visible part. The others only keep their place: most are never looked at. */
+  private near = new Set<string>();
 
   override componentDidMount() {
     window.addEventListener('resize', this.look);
@@ -73,12 +71,19 @@ export class ConversationList extends Component<ConversationListProps, Conversat
     const { scrollTop, clientHeight } = list;
     const first = rowAt(list, scrollTop - clientHeight);
     const last = rowAt(list, scrollTop + 2 * clientHeight);
-    if (this.near.size > MOST_NEAR && !list.contains(document.activeElement)) this.near.clear();
     const { size } = this.near;
     for (const { channel } of this.props.conversations.slice(first, last + 1)) {
       this.near.add(channel.getChannelKey());
     }
     if (this.near.size > size) this.forceUpdate();
+  };
+
+  /** Lets go of the rows that were passed, but not of one that has the focus. */
+  private readonly stopped = () => {
+    const focused = rows(this.list.current!).indexOf(document.activeElement as HTMLElement);
+    const kept = this.props.conversations[focused];
+    this.near = new Set(kept && [kept.channel.getChannelKey()]);
+    this.look();
   };
 
   private readonly scrolled = () => {
@@ -173,6 +178,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
           aria-label="会话"
           tabIndex={0}
           onScroll={this.scrolled}
+          onScrollEnd={this.stopped}
           onFocus={this.focused}
           onBlur={this.left}
           onKeyDown={this.pressed}
@@ -180,8 +186,9 @@ export class ConversationList extends Component<ConversationListProps, Conversat
           {conversations.map((conversation, index) => {
             const key = conversation.channel.getChannelKey();
             const selected = conversation.channel.isEqual(select);
-            if (selected || index < atTop) this.near.add(key);
-            if (!this.near.has(key)) return <RowPlace key={key} channel={conversation.channel} />;
+            if (!selected && index >= atTop && !this.near.has(key)) {
+              return <RowPlace key={key} channel={conversation.channel} />;
+            }
             return (
               <ConversationRow
                 key={key}

@@ -1,15 +1,14 @@
 import { Button } from 'antd';
-import { useCallback, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { useCallback, useEffect, useReducer, useState } from 'react';
 import { im } from '../../../im';
 import type { Channel, ChannelInfo } from '../../../im/Channel';
 import { displayName } from '../../Messages/senderName';
 import { logFailure } from '../../Service/Failure';
 import { ConversationWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
-import { ZRAvatar } from '../Avatar/ZRAvatar';
-import { Checkbox } from '../Form/Checkbox';
+import { Search } from '../Form/Search';
 import type { ConversationSelectProps } from '../GlobalModal/slots';
-import { Icon } from '../Look/Icon';
+import { PickRow } from '../List/PickRow';
 import { Failed, Loading } from '../Look/States';
 import { sortConversations } from './selectOrder';
 import './conversationSelect.css';
@@ -18,7 +17,6 @@ import './conversationSelect.css';
 export function ConversationSelect({ title = '转发', onFinished }: ConversationSelectProps) {
   const [chosen, setChosen] = useState<Channel[]>([]);
   const [keyword, setKeyword] = useState('');
-  const strip = useRef<HTMLSpanElement>(null);
   const conversations = useConversations();
   const friends = useFriends();
 
@@ -26,61 +24,30 @@ export function ConversationSelect({ title = '转发', onFinished }: Conversatio
     const others = chosen.filter((one) => !one.isEqual(channel));
     setChosen(others.length < chosen.length ? others : [...chosen, channel]);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest choice comes into sight
-  useLayoutEffect(() => {
-    strip.current?.scrollTo({ left: strip.current.scrollWidth, behavior: 'instant' });
-  }, [chosen]);
-
   const row = (channel: Channel, info: ChannelInfo | undefined) => {
     const name = displayName(info);
     if (!name.includes(keyword)) return null;
-    const isChosen = chosen.some((one) => one.isEqual(channel));
     return (
-      <button
+      <PickRow
         key={channel.getChannelKey()}
-        type="button"
-        className="zr-conversationselect-item"
-        aria-pressed={isChosen}
+        channel={channel}
+        name={name}
+        checked={chosen.some((one) => one.isEqual(channel))}
         onClick={() => toggle(channel)}
-      >
-        <Checkbox checked={isChosen} />
-        <ZRAvatar channel={channel} />
-        <span className="zr-conversationselect-name">{name}</span>
-      </button>
+      />
     );
   };
+  const strip = chosen.map((channel) => {
+    const friend = friends.list.find((one) => one.channel.isEqual(channel));
+    const name = displayName(im.channelManager.getChannelInfo(channel) ?? friend);
+    return { key: channel.getChannelKey(), name, channel, onRemove: () => toggle(channel) };
+  });
 
   return (
     <div className="zr-conversationselect">
       <h2 className="zr-conversationselect-title">{title}</h2>
       <div className="zr-conversationselect-search">
-        {chosen.length > 0 && (
-          <span className="zr-conversationselect-chosen" ref={strip}>
-            {chosen.map((channel) => {
-              const friend = friends.list.find((one) => one.channel.isEqual(channel));
-              const name = displayName(im.channelManager.getChannelInfo(channel) ?? friend);
-              return (
-                <button
-                  key={channel.getChannelKey()}
-                  type="button"
-                  title={name}
-                  aria-label={`移除${name}`}
-                  onClick={() => toggle(channel)}
-                >
-                  <ZRAvatar channel={channel} />
-                </button>
-              );
-            })}
-          </span>
-        )}
-        <Icon name="search" size={16} />
-        <input
-          type="text"
-          placeholder="搜索"
-          aria-label="搜索"
-          value={keyword}
-          onChange={(event) => setKeyword(event.target.value)}
-        />
+        <Search autoFocus placeholder="搜索" chosen={strip} onChange={setKeyword} />
       </div>
       <div className="zr-conversationselect-list">
         <h3>最近聊天</h3>

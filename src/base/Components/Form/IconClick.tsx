@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { assetURL } from '../../Utils/assetURL';
+import { keepFocus } from '../../Utils/keepFocus';
 import './form.css';
 
 export interface IconClickProps {
@@ -18,8 +19,8 @@ export function IconClick({ icon, title, onClick }: IconClickProps) {
       className="zr-iconclick"
       title={title}
       aria-label={title}
-      // The focus stays in the text, and comes back there from the dialog of a tool.
-      onMouseDown={(event) => event.preventDefault()}
+      // So it also comes back to the text from the dialog of a tool.
+      onMouseDown={keepFocus}
       onClick={() => onClick?.()}
     >
       {typeof icon === 'string' ? <img src={assetURL(icon)} alt="" /> : icon}

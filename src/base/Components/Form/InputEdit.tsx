@@ -5,6 +5,8 @@ import './form.css';
 export interface InputEditProps {
   /** Gets the text and whether it is longer than allowed. */
   onChange?: (text: string, overLimit: boolean) => void;
+  /** What the text is. */
+  subject: string;
   defaultValue?: string;
   /** A hint below the field. */
   placeholder?: string;
@@ -14,7 +16,14 @@ export interface InputEditProps {
 }
 
 /** A page for editing one text. */
-export function InputEdit({ onChange, defaultValue = '', placeholder, maxCount, allowWrap }: InputEditProps) {
+export function InputEdit({
+  onChange,
+  subject,
+  defaultValue = '',
+  placeholder,
+  maxCount,
+  allowWrap,
+}: InputEditProps) {
   const [text, setText] = useState(defaultValue);
   const change = (value: string) => {
     setText(value);
@@ -27,7 +36,7 @@ export function InputEdit({ onChange, defaultValue = '', placeholder, maxCount, 
         onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
         allowClear
         autoSize={{ minRows: 2 }}
-        placeholder="请设置备注"
+        placeholder={`请设置${subject}`}
         value={text}
         count={maxCount ? { show: true, max: maxCount } : undefined}
         onChange={(event) => change(event.target.value)}

@@ -1,22 +1,33 @@
 import type { KeyboardEvent } from 'react';
 import { Icon } from '../Look/Icon';
+import { type Chosen, ChosenStrip } from './ChosenStrip';
 import './form.css';
 
 export interface SearchProps {
   placeholder?: string;
   disabled?: boolean;
   autoFocus?: boolean;
+  /** Of a list of which several can be chosen. */
+  chosen?: Chosen[];
   onChange?: (text: string) => void;
   onEnterPress?: () => void;
 }
 
-export function Search({ placeholder, disabled, autoFocus, onChange, onEnterPress }: SearchProps) {
+export function Search({
+  placeholder,
+  disabled,
+  autoFocus,
+  chosen = [],
+  onChange,
+  onEnterPress,
+}: SearchProps) {
   const pressed = (event: KeyboardEvent) => {
     // The Enter that ends a Chinese input belongs to the input method.
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnterPress?.();
   };
   return (
     <label className="zr-search">
+      <ChosenStrip chosen={chosen} />
       <Icon name="search" size={16} />
       <input
         type="text"

@@ -50,6 +50,8 @@ interface ZRBaseState {
 }
 
 const closed = { open: false, count: 0 };
+/** The page stays as it is. Without any mask the kit wouldn't return the focus to where it was. */
+const unseenMask = { mask: { background: 'transparent' } };
 
 /** Shows the application-wide dialogs over the main page. */
 export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements GlobalModalHost {
@@ -148,8 +150,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         centered
         closable={false}
         footer={null}
-        mask={ofMember}
-        styles={ofMember ? { mask: { background: 'transparent' } } : undefined}
+        styles={unseenMask}
         destroyOnHidden
         onCancel={this.hideUserInfo}
       >
@@ -172,7 +173,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         width={400}
         centered
         footer={null}
-        mask={false}
+        styles={unseenMask}
         destroyOnHidden
         onCancel={() => this.close('conversationSelect')}
       >

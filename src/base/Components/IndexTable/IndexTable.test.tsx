@@ -40,7 +40,7 @@ afterEach(() => {
 });
 
 const line = (name: string) =>
-  [...frame.querySelectorAll<HTMLButtonElement>('.zr-indextable-item')].find((item) =>
+  [...frame.querySelectorAll<HTMLButtonElement>('.zr-pickrow')].find((item) =>
     item.textContent?.includes(name),
   )!;
 
@@ -74,5 +74,5 @@ test('a single pick is reported at once and leaves no mark', () => {
     ['阿鹿'],
     ['白榆'],
   ]);
-  expect(frame.querySelector('.zr-indextable-selected')).toBeNull();
+  expect(frame.querySelector('.zr-chosen')).toBeNull();
 });

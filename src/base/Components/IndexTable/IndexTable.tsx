@@ -1,7 +1,6 @@
-import { Component, createRef } from 'react';
-import { ZRAvatar } from '../Avatar/ZRAvatar';
-import { Checkbox } from '../Form/Checkbox';
+import { Component } from 'react';
 import { Search } from '../Form/Search';
+import { PickRow } from '../List/PickRow';
 import { type IndexTableItem, type ItemIndex, indexItems, searchItems } from './itemIndex';
 import './indexTable.css';
 
@@ -23,7 +22,6 @@ export interface IndexTableState extends ItemIndex {
 /** A picker of people or groups, indexed by letter. */
 export class IndexTable extends Component<IndexTableProps, IndexTableState> {
   override state: IndexTableState = { ...indexItems(this.props.items), selectedList: [] };
-  private strip = createRef<HTMLDivElement>();
 
   getSelectedUsers(): IndexTableItem[] {
     return this.state.selectedList;
@@ -43,7 +41,7 @@ export class IndexTable extends Component<IndexTableProps, IndexTableState> {
     const others = this.state.selectedList.filter((one) => one.id !== item.id);
     const added = others.length === this.state.selectedList.length;
     const selectedList = added ? [item, ...others] : others;
-    this.setState({ selectedList }, () => this.strip.current?.scrollTo({ left: 0 }));
+    this.setState({ selectedList });
     onSelect?.(selectedList);
   };
 
@@ -52,43 +50,30 @@ export class IndexTable extends Component<IndexTableProps, IndexTableState> {
     const { indexList, indexItemMap, selectedList } = this.state;
     const disabled = new Set(canSelect ? disableSelectList : []);
     const chosen = new Set(selectedList.map((item) => item.id));
+    const strip = selectedList.toReversed().map((item) => ({
+      key: item.id,
+      name: item.name,
+      avatar: item.avatar,
+      onRemove: () => this.choose(item),
+    }));
     return (
       <div className="zr-indextable">
-        {selectedList.length > 0 ? (
-          <div className="zr-indextable-selected" ref={this.strip}>
-            {selectedList.map((item) => (
-              <button
-                key={item.id}
-                type="button"
-                title={item.name}
-                aria-label={`移除${item.name}`}
-                onClick={() => this.choose(item)}
-              >
-                <ZRAvatar src={item.avatar} />
-              </button>
-            ))}
-          </div>
-        ) : null}
         <div className="zr-indextable-search">
-          <Search placeholder="搜索" onChange={this.search} />
+          <Search autoFocus placeholder="搜索" chosen={strip} onChange={this.search} />
         </div>
         <div className="zr-indextable-list">
           {indexList.map((letter) => (
             <div key={letter} className="zr-indextable-group">
               <div className="zr-indextable-letter">{letter}</div>
               {indexItemMap.get(letter)!.map((item) => (
-                <button
+                <PickRow
                   key={item.id}
-                  type="button"
-                  className="zr-indextable-item"
+                  avatar={item.avatar}
+                  name={item.name}
+                  checked={canSelect ? chosen.has(item.id) : undefined}
                   disabled={disabled.has(item.id)}
-                  aria-pressed={canSelect ? chosen.has(item.id) : undefined}
                   onClick={() => this.choose(item)}
-                >
-                  {canSelect ? <Checkbox checked={chosen.has(item.id) || disabled.has(item.id)} /> : null}
-                  <ZRAvatar src={item.avatar} />
-                  <span className="zr-indextable-name">{item.name}</span>
-                </button>
+                />
               ))}
             </div>
           ))}

@@ -4,7 +4,7 @@ import { ChannelTypePerson } from '../../../im/wire';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { IconButton } from '../Look/IconButton';
-import { SexMark } from '../UserInfo/SexMark';
+import { ProfileHead } from '../UserInfo/ProfileHead';
 import { AvatarChange } from './AvatarChange';
 import { MeInfoVM } from './MeInfoVM';
 import './meInfo.css';
@@ -37,18 +37,12 @@ function Card({ vm, onClose, onAvatarEditorOpenChange }: MeInfoProps & { vm: MeI
         label="关闭个人信息"
         onClick={onClose}
       />
-      <div className="zr-meinfo-head">
-        <AvatarChange vm={vm} onOpenChange={onAvatarEditorOpenChange} />
-        <div className="zr-meinfo-who">
-          <div className="zr-meinfo-name">
-            <h2 title={name || uid}>{name || uid}</h2>
-            <SexMark sex={sex} />
-          </div>
-          <div className="zr-meinfo-number" title={shortNo}>
-            苍屿号：{shortNo || '未设置'}
-          </div>
-        </div>
-      </div>
+      <ProfileHead
+        picture={<AvatarChange vm={vm} onOpenChange={onAvatarEditorOpenChange} />}
+        name={name || uid}
+        sex={sex}
+        lines={[`苍屿号：${shortNo || '未设置'}`]}
+      />
       {rows.length ? <div className="zr-meinfo-rows">{rows}</div> : null}
       <Button type="primary" block onClick={chat}>
         发消息

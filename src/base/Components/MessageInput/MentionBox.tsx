@@ -154,7 +154,8 @@ export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
   };
 
   const alignBackdrop = () => {
-    if (box.current && backdrop.current) backdrop.current.scrollTop = box.current.scrollTop;
+    // To ask for a place costs a layout, also in a box that has just been opened.
+    if (box.current && backdrop.current && draft.text) backdrop.current.scrollTop = box.current.scrollTop;
   };
   useLayoutEffect(alignBackdrop);
 

@@ -27,6 +27,7 @@ export const MessageInput = memo(function MessageInput(props: MessageInputProps)
   useEffect(() => {
     onContext({
       text: () => box.current?.draft.markup() ?? '',
+      focus: () => box.current?.focus(),
       insertText: (text) => box.current?.append(text),
       addMention: (uid, name) => name && box.current?.append(`@[${name}] `, uid),
     });

@@ -2,6 +2,7 @@ import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { LottieSticker } from '../../Messages/Contents/LottieSticker';
 import type { Sticker } from '../../Service/DataSource/DataSource';
+import { keepFocus } from '../../Utils/keepFocus';
 import { IconClick } from '../Form/IconClick';
 import { EmojiPanel } from './EmojiPanel';
 import type { ToolbarProps } from './ToolbarProps';
@@ -43,12 +44,13 @@ export function EmojiToolbar({ icon, conversationContext }: ToolbarProps) {
         <>
           {open && (
             // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same
-            <div className="zr-emoji-mask" onClick={() => setOpen(false)} />
+            <div className="zr-emoji-mask" onMouseDown={keepFocus} onClick={() => setOpen(false)} />
           )}
           {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same */}
           <div
             className={open ? 'zr-emoji-panel is-open' : 'zr-emoji-panel'}
             style={place}
+            onMouseDown={keepFocus}
             onClick={closeOnEmptyPart}
           >
             <EmojiPanel

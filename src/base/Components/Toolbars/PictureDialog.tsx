@@ -1,5 +1,6 @@
 import { Button, Modal } from 'antd';
 import { type ReactNode, useEffect, useRef } from 'react';
+import { WhenOpened } from '../Look/WhenOpened';
 import './pictureDialog.css';
 
 interface PictureDialogProps {
@@ -24,29 +25,33 @@ export function PictureDialog(props: PictureDialogProps) {
     if (canSend) sendButton.current?.focus();
   }, [canSend]);
   return (
-    <Modal
-      className="zr-picture-dialog"
-      title={title}
-      open={open}
-      width={480}
-      centered
-      closable={{ disabled: sending }}
-      keyboard={!sending}
-      mask={{ closable: maskClosable }}
-      onCancel={onClose}
-      afterOpenChange={(isOpen) => isOpen && sendButton.current?.focus()}
-      footer={
-        <>
-          <Button disabled={sending} onClick={onClose}>
-            取消
-          </Button>
-          <Button ref={sendButton} type="primary" disabled={!canSend} loading={sending} onClick={onSend}>
-            发送
-          </Button>
-        </>
-      }
-    >
-      {children}
-    </Modal>
+    <WhenOpened open={open}>
+      {(isOpen) => (
+        <Modal
+          className="zr-picture-dialog"
+          title={title}
+          open={isOpen}
+          width={480}
+          centered
+          closable={{ disabled: sending }}
+          keyboard={!sending}
+          mask={{ closable: maskClosable }}
+          onCancel={onClose}
+          afterOpenChange={(isOpen) => isOpen && sendButton.current?.focus()}
+          footer={
+            <>
+              <Button disabled={sending} onClick={onClose}>
+                取消
+              </Button>
+              <Button ref={sendButton} type="primary" disabled={!canSend} loading={sending} onClick={onSend}>
+                发送
+              </Button>
+            </>
+          }
+        >
+          {children}
+        </Modal>
+      )}
+    </WhenOpened>
   );
 }

@@ -2,6 +2,7 @@ import { Spin } from 'antd';
 import { useState } from 'react';
 import { ImageContent } from '../../Messages/Contents/ImageContent';
 import { logFailure } from '../../Service/Failure';
+import { keepFocus } from '../../Utils/keepFocus';
 import { readDataURL } from '../../Utils/readDataURL';
 import { toast } from '../Look/toast';
 import { captureDisplayFrame, ScreenshotCaptureError } from './captureDisplayFrame';
@@ -75,6 +76,7 @@ export function ScreenshotToolbar({ icon, conversationContext }: ToolbarProps) {
         title="截屏"
         aria-label="截屏"
         aria-busy={capturing}
+        onMouseDown={keepFocus}
         onClick={capture}
       >
         {capturing ? <Spin size="small" aria-label="正在截屏" /> : icon}

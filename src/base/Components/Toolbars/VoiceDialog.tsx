@@ -2,6 +2,7 @@ import { Button, Modal } from 'antd';
 import { useRef } from 'react';
 import { lengthText } from '../../Messages/clockTexts';
 import { Icon } from '../Look/Icon';
+import { WhenOpened } from '../Look/WhenOpened';
 import './voiceDialog.css';
 
 export type VoicePhase = 'idle' | 'requesting' | 'recording' | 'encoding' | 'ready' | 'sending';
@@ -34,52 +35,56 @@ export function VoiceDialog(props: VoiceDialogProps) {
   const startButton = useRef<HTMLButtonElement>(null);
   const busy = phase === 'requesting' || phase === 'encoding' || phase === 'sending';
   return (
-    <Modal
-      className="zr-voice-dialog"
-      title="发送语音"
-      open={open}
-      width={360}
-      centered
-      closable={{ disabled: busy }}
-      keyboard={!busy}
-      mask={{ closable: !busy }}
-      onCancel={onClose}
-      afterOpenChange={(isOpen) => isOpen && startButton.current?.focus()}
-      footer={
-        <>
-          <Button disabled={busy} onClick={onClose}>
-            取消
-          </Button>
-          {phase === 'idle' && (
-            <Button ref={startButton} type="primary" autoFocus onClick={onStart}>
-              开始录音
-            </Button>
-          )}
-          {phase === 'recording' && (
-            <Button type="primary" autoFocus onClick={onStop}>
-              停止录音
-            </Button>
-          )}
-          {phase === 'ready' && (
+    <WhenOpened open={open}>
+      {(isOpen) => (
+        <Modal
+          className="zr-voice-dialog"
+          title="发送语音"
+          open={isOpen}
+          width={360}
+          centered
+          closable={{ disabled: busy }}
+          keyboard={!busy}
+          mask={{ closable: !busy }}
+          onCancel={onClose}
+          afterOpenChange={(isOpen) => isOpen && startButton.current?.focus()}
+          footer={
             <>
-              <Button onClick={onAgain}>重新录音</Button>
-              <Button type="primary" autoFocus onClick={onSend}>
-                发送
+              <Button disabled={busy} onClick={onClose}>
+                取消
               </Button>
+              {phase === 'idle' && (
+                <Button ref={startButton} type="primary" autoFocus onClick={onStart}>
+                  开始录音
+                </Button>
+              )}
+              {phase === 'recording' && (
+                <Button type="primary" autoFocus onClick={onStop}>
+                  停止录音
+                </Button>
+              )}
+              {phase === 'ready' && (
+                <>
+                  <Button onClick={onAgain}>重新录音</Button>
+                  <Button type="primary" autoFocus onClick={onSend}>
+                    发送
+                  </Button>
+                </>
+              )}
             </>
-          )}
-        </>
-      }
-    >
-      <div className={`zr-voice-dialog-sign is-${phase}`}>
-        <Icon name="mic" size={32} />
-      </div>
-      <div className="zr-voice-dialog-time" role="timer">
-        {lengthText(elapsed)}
-      </div>
-      <p className="zr-voice-dialog-status" role="status">
-        {statusLines[phase]}
-      </p>
-    </Modal>
+          }
+        >
+          <div className={`zr-voice-dialog-sign is-${phase}`}>
+            <Icon name="mic" size={32} />
+          </div>
+          <div className="zr-voice-dialog-time" role="timer">
+            {lengthText(elapsed)}
+          </div>
+          <p className="zr-voice-dialog-status" role="status">
+            {statusLines[phase]}
+          </p>
+        </Modal>
+      )}
+    </WhenOpened>
   );
 }

@@ -11,7 +11,7 @@ import { toast } from '../Look/toast';
 import { RoutePage } from '../RoutePage/RoutePage';
 import { FriendButtons } from './FriendButtons';
 import { friendApplyPush } from './friendApplyPush';
-import { SexMark } from './SexMark';
+import { ProfileHead } from './ProfileHead';
 import { UserActions } from './UserActions';
 import { UserInfoVM } from './UserInfoVM';
 import { variantSections } from './variantSections';
@@ -56,25 +56,17 @@ function Card({ vm, context, variant, onClose }: CardProps) {
   }
   // The actions below read what this gives the context.
   const sections = variantSections(variant, vm.sections(context), vm.remark);
-  const name = vm.displayName();
   return (
     <div className={`zr-userinfo is-${variant}`}>
       <div className="zr-userinfo-body">
-        <div className="zr-userinfo-head">
-          <ZRAvatar className="zr-userinfo-avatar" channel={vm.channel} />
-          <div className="zr-userinfo-who">
-            <div className="zr-userinfo-name">
-              <h2 title={name}>{name}</h2>
-              {variant === 'default' ? null : <SexMark sex={vm.channelInfo.orgData.sex} />}
-            </div>
-            {linesOf(vm, variant).map((line) => (
-              <div key={line} className="zr-userinfo-line" title={line}>
-                {line}
-              </div>
-            ))}
-          </div>
+        <ProfileHead
+          picture={<ZRAvatar channel={vm.channel} />}
+          name={vm.displayName()}
+          sex={variant === 'default' ? undefined : vm.channelInfo.orgData.sex}
+          lines={linesOf(vm, variant)}
+        >
           {variant === 'search-result' ? null : <UserActions context={context} />}
-        </div>
+        </ProfileHead>
         <Sections sections={sections} />
       </div>
       <Foot vm={vm} context={context} variant={variant} onClose={onClose} />

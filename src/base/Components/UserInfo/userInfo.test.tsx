@@ -54,7 +54,7 @@ test.each<[string, object, string, string[]]>([
   const member = Object.assign(new Subscriber(), { uid: 'u2', remark: nickname });
   im.channelManager.setSubscribesForCache(group, [member]);
   await show({ fromChannel: group });
-  expect(texts('h2, .zr-userinfo-line')).toEqual(lines);
+  expect(texts('h2, .zr-profilehead-line')).toEqual(lines);
 });
 
 test.each<[string, object, Partial<UserInfoProps>, string[]]>([

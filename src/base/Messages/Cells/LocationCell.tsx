@@ -22,16 +22,16 @@ export class LocationCell extends MessageCell {
           <span className="zr-message-location-content">
             <span className="zr-message-location-content-title">{title}</span>
             <span className="zr-message-location-content-address">{address}</span>
-            <span className="zr-message-location-content-locationimg">
-              {img && (
+            {img && (
+              <span className="zr-message-location-content-locationimg">
                 <img
                   src={ZRApp.dataSource.commonDataSource.getFileURL(img)}
                   alt=""
                   loading="lazy"
                   decoding="async"
                 />
-              )}
-            </span>
+              </span>
+            )}
           </span>
         </button>
       </MessageBase>

@@ -2,6 +2,7 @@ import { Modal } from 'antd';
 import { im } from '../../../im';
 import { Channel, type ChannelInfo } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
+import { WhenOpened } from '../../Components/Look/WhenOpened';
 import type { MergeforwardContent } from '../Contents/MergeforwardContent';
 import { MergeforwardMessageList } from '../MergeforwardMessageList';
 import { MessageBase } from '../MessageBase';
@@ -47,17 +48,21 @@ export class MergeforwardCell extends MessageCell<{ open: boolean }> {
             </span>
           </button>
         </div>
-        <Modal
-          className="zr-base-modal"
-          open={this.state.open}
-          footer={null}
-          width={520}
-          centered
-          destroyOnHidden
-          onCancel={this.close}
-        >
-          <MergeforwardMessageList mergeforwardContent={bundle} />
-        </Modal>
+        <WhenOpened open={this.state.open}>
+          {(isOpen) => (
+            <Modal
+              className="zr-base-modal"
+              open={isOpen}
+              footer={null}
+              width={520}
+              centered
+              destroyOnHidden
+              onCancel={this.close}
+            >
+              <MergeforwardMessageList mergeforwardContent={bundle} />
+            </Modal>
+          )}
+        </WhenOpened>
       </MessageBase>
     );
   }

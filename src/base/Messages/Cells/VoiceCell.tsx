@@ -94,7 +94,7 @@ export class VoiceCell extends MessageCell<{ status: Status }> {
             )}
           </button>
           <div className="zr-message-voice-info">
-            <div className="zr-message-voice-waveform">
+            <div className="zr-message-voice-waveform" hidden={this.waveform.length === 0}>
               <WaveCanvas
                 waveform={this.waveform}
                 barColor={send ? 'rgba(255,255,255,.5)' : 'rgba(0,0,0,.2)'}

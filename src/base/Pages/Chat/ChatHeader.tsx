@@ -9,6 +9,7 @@ import { dispatchHallQuickAction, type HallAction, type HallLeaveCapability } fr
 import { ModuleManager } from '../../Service/Module';
 import { rtcCallUnavailableTitle, rtcP2PCallEnabled } from '../../Service/RTCCapability';
 import { ZRApp } from '../../Service/ZRApp';
+import { keepFocus } from '../../Utils/keepFocus';
 import { leaveUnavailableTitle } from './leaveUnavailableTitle';
 
 const calls: { label: string; icon: IconName }[] = [
@@ -57,6 +58,7 @@ export function ChatHeader({ channel, info, leaveCapability, settingsOpen, onSet
           label="设置"
           active={settingsOpen}
           aria-expanded={settingsOpen}
+          onMouseDown={keepFocus}
           onClick={onSettings}
         />
       </div>

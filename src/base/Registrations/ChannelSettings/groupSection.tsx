@@ -24,12 +24,13 @@ export function groupSection(context: RouteContext, page: ChannelSettingRouteDat
 
   const editName = () => {
     if (!isManager) toast.warning('只有管理者才能修改群名字');
-    else inputEditPush(context, name, saveField(ChannelField.channelName), { hint: '群名称', maxCount: 20 });
+    else
+      inputEditPush(context, name, saveField(ChannelField.channelName), { subject: '群名称', maxCount: 20 });
   };
   const editNotice = () => {
     if (!isManager) toast.warning('只有管理者才能修改群公告');
     else {
-      const options = { hint: '群公告', maxCount: 400, allowWrap: true };
+      const options = { subject: '群公告', maxCount: 400, allowWrap: true };
       inputEditPush(context, notice, saveField(ChannelField.notice), options);
     }
   };

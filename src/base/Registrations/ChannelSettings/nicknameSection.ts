@@ -13,6 +13,7 @@ export function nicknameSection(context: RouteContext, page: ChannelSettingRoute
     const save = (remark: string) =>
       ZRApp.dataSource.channelDataSource.subscriberAttrUpdate(channel, ZRApp.loginInfo.uid, { remark });
     inputEditPush(context, nickname, save, {
+      subject: '群昵称',
       hint: '在这里可以设置你在这个群里的昵称。这个昵称只会在此群内显示。',
       maxCount: 10,
       allowEmpty: true,
