@@ -305,6 +305,67 @@ test('chosen messages are forwarded one by one or as one, and deleted for good',
   expect(await numbers(page)).toEqual([2, 4]);
 });
 
+test('whatever is done with messages, one goes on writing', async ({ corvale }) => {
+  await history(corvale, 6);
+  const page = await corvale.open('知夏');
+  const menu = async (text: string, entry: string) => {
+    await row(page, text).locator('.zr-message-base-bubble').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+  const forward = async () => {
+    await page.getByRole('dialog').getByText('南栖').first().click();
+    await page.getByRole('button', { name: /^确认/ }).click();
+    await expect(page.getByRole('dialog')).toBeHidden();
+  };
+  const steps: Record<string, () => Promise<void>> = {
+    'a message is copied': () => menu('第1条', '复制'),
+    'one is forwarded': async () => {
+      await menu('第1条', '转发');
+      await forward();
+    },
+    'chosen ones are forwarded': async () => {
+      await menu('第1条', '多选');
+      await expect(box(page)).not.toBeFocused();
+      await page.getByRole('button', { name: '逐条转发' }).click();
+      await forward();
+    },
+    'chosen ones are deleted': async () => {
+      await menu('第1条', '多选');
+      await page.getByRole('button', { name: '删除' }).click();
+    },
+    'a picture is looked at': async () => {
+      await page.getByRole('button', { name: '查看图片' }).click();
+      await page.getByRole('button', { name: '放大' }).click();
+      await page.keyboard.press('Escape');
+      await expect(page.getByRole('button', { name: '放大' })).toBeHidden();
+    },
+    'the list is clicked': () => row(page, '第6条').click(),
+  };
+  await openChat(page, friend);
+  for (const [name, act] of Object.entries(steps)) {
+    await test.step(name, async () => {
+      await act();
+      await expect(box(page)).toBeFocused();
+    });
+  }
+});
+
+test('mentions are cleared with a word, though the button goes with them', async ({ corvale }) => {
+  const control = controlOf(corvale);
+  const group = 'g_880214';
+  const page = await corvale.open('知夏');
+  await openChat(page, '苍屿公会 · 运营群');
+  await page.locator('#viewport').hover();
+  await page.mouse.wheel(0, -1500);
+  await expect(page.getByRole('button', { name: '回到最新消息' })).toBeVisible();
+  control.sendMessage(uidOf('顾北'), group, 2, { type: 1, content: '@知夏 在吗', mention: { uids: [me] } });
+  await page.getByRole('button', { name: '清除 @ 提醒' }).click();
+  await page.getByRole('button', { name: '清除提醒' }).click();
+  await expect(page.getByText('已清除 1 条 @ 提醒，聊天消息仍保留')).toBeVisible();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByRole('button', { name: '清除 @ 提醒' })).toBeHidden();
+});
+
 test('what was missed while the line was cut comes in order and once', async ({ corvale }) => {
   const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open('南栖')]);
   await openChat(page, '南栖');
