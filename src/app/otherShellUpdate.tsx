@@ -1,4 +1,5 @@
-import { Button, notification } from 'antd';
+import { Button, notification, Space } from 'antd';
+import { Icon } from '../base/Components/Look/Icon';
 import { logFailure } from '../base/Service/Failure';
 import type { OtherShell, UpdateManifest } from './otherShell';
 
@@ -24,10 +25,11 @@ function showNotice(manifest: UpdateManifest, update: () => Promise<void>): void
   notification.info({
     key,
     duration: 0,
+    icon: <Icon name="info" size={24} />,
     title: `有新版本 ${manifest.version}`,
     description: manifest.body,
     actions: (
-      <>
+      <Space>
         <Button size="small" onClick={close}>
           下次
         </Button>
@@ -38,7 +40,7 @@ function showNotice(manifest: UpdateManifest, update: () => Promise<void>): void
         >
           更新
         </Button>
-      </>
+      </Space>
     ),
   });
 }

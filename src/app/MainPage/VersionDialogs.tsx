@@ -73,7 +73,9 @@ export function VersionDialogs({ vm }: { vm: MainVM }) {
       >
         <div className="zr-version is-update">
           {version ? <VersionLines version={version} /> : null}
-          {vm.showAppUpdate ? <Progress percent={vm.appUpdateProgress} status="normal" /> : null}
+          {vm.showAppUpdate ? (
+            <Progress percent={vm.appUpdateProgress} status="normal" strokeColor="var(--zr-color-theme)" />
+          ) : null}
         </div>
       </Modal>
     </>

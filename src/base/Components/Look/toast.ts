@@ -10,6 +10,8 @@ const icons: Record<State, IconName> = { success: 'check', error: 'alert', info:
 
 // Toasts are raised outside of any view, so the kit draws them in a root of its own.
 ConfigProvider.config({ holderRender: (children) => createElement(KitProvider, null, children) });
+// More would hide what they are about.
+message.config({ maxCount: 3 });
 
 function show(type: State, text: string, seconds = 3): void {
   message.open({
