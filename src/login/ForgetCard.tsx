@@ -32,11 +32,7 @@ export function ForgetCard({ forms }: { forms: LoginForms }) {
       <CodeField
         label="重置验证码"
         name="code"
-        value={state.forgetCode}
-        onText={(forgetCode) => forms.change({ forgetCode })}
-        phone={state.forgetPhone}
-        sending={state.forgetCodeSending}
-        countdown={state.forgetCodeCountdown}
+        {...forms.codeField('forget')}
         onRequest={() => forget.requestForgetPwdCode()}
       />
       <NewPasswordField
@@ -44,10 +40,7 @@ export function ForgetCard({ forms }: { forms: LoginForms }) {
         name="new-password"
         placeholder="请输入新密码"
         secret="新密码"
-        value={state.forgetPassword}
-        onText={(forgetPassword) => forms.change({ forgetPassword })}
-        visible={state.forgetPasswordVisible}
-        onToggle={() => forms.change({ forgetPasswordVisible: !state.forgetPasswordVisible })}
+        {...forms.passwordField('forgetPassword')}
       />
       <PasswordField
         label="确认新密码"
@@ -55,10 +48,7 @@ export function ForgetCard({ forms }: { forms: LoginForms }) {
         autoComplete="new-password"
         placeholder="请再次输入新密码"
         secret="确认新密码"
-        value={state.forgetPasswordConfirm}
-        onText={(forgetPasswordConfirm) => forms.change({ forgetPasswordConfirm })}
-        visible={state.forgetPasswordConfirmVisible}
-        onToggle={() => forms.change({ forgetPasswordConfirmVisible: !state.forgetPasswordConfirmVisible })}
+        {...forms.passwordField('forgetPasswordConfirm')}
       />
     </AccountCard>
   );

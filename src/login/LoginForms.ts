@@ -10,6 +10,8 @@ import { initialLoginState, type LoginState } from './loginConstants';
 import { RegisterForm } from './RegisterForm';
 
 export type FormName = 'login' | 'register' | 'forget';
+type AccountForm = Exclude<FormName, 'login'>;
+type NewPassword = `${AccountForm}${'Password' | 'PasswordConfirm'}`;
 
 /**
  * What the three cards of the login page share: their fields, and the codes that are sent by SMS. Each form
@@ -45,6 +47,29 @@ export class LoginForms extends ProviderListener {
     const state = { ...this.state, ...fields };
     this.state = { ...state, ...this.codeState(state) };
     this.notifyListener();
+  }
+
+  /** What the field of a password that is being chosen shows and does. */
+  passwordField(field: NewPassword) {
+    const visible = this.state[`${field}Visible`];
+    return {
+      value: this.state[field],
+      onText: (text: string) => this.change({ [field]: text }),
+      visible,
+      onToggle: () => this.change({ [`${field}Visible`]: !visible }),
+    };
+  }
+
+  /** The same for the code of such a form. */
+  codeField(form: AccountForm) {
+    const { state } = this;
+    return {
+      value: state[`${form}Code`],
+      onText: (text: string) => this.change({ [`${form}Code`]: text }),
+      phone: state[`${form}Phone`],
+      sending: state[`${form}CodeSending`],
+      countdown: state[`${form}CodeCountdown`],
+    };
   }
 
   /** Makes replies on their way to this form too late. */

@@ -42,10 +42,7 @@ export function RegisterCard({ forms }: { forms: LoginForms }) {
         name="new-password"
         placeholder="请输入密码"
         secret="注册密码"
-        value={state.registerPassword}
-        onText={(registerPassword) => forms.change({ registerPassword })}
-        visible={state.registerPasswordVisible}
-        onToggle={() => forms.change({ registerPasswordVisible: !state.registerPasswordVisible })}
+        {...forms.passwordField('registerPassword')}
       />
       <PasswordField
         label="确认注册密码"
@@ -53,21 +50,12 @@ export function RegisterCard({ forms }: { forms: LoginForms }) {
         autoComplete="new-password"
         placeholder="请再次输入密码"
         secret="确认密码"
-        value={state.registerPasswordConfirm}
-        onText={(registerPasswordConfirm) => forms.change({ registerPasswordConfirm })}
-        visible={state.registerPasswordConfirmVisible}
-        onToggle={() =>
-          forms.change({ registerPasswordConfirmVisible: !state.registerPasswordConfirmVisible })
-        }
+        {...forms.passwordField('registerPasswordConfirm')}
       />
       <CodeField
         label="注册验证码"
         name="code"
-        value={state.registerCode}
-        onText={(registerCode) => forms.change({ registerCode })}
-        phone={state.registerPhone}
-        sending={state.registerCodeSending}
-        countdown={state.registerCodeCountdown}
+        {...forms.codeField('register')}
         onRequest={() => register.requestRegisterCode()}
       />
     </AccountCard>
