@@ -34,7 +34,7 @@ export function AddMenu() {
       <button
         ref={button}
         type="button"
-        className="zr-contacts-add"
+        className="zr-pane-button"
         aria-label="新建会话"
         aria-haspopup="menu"
         aria-expanded={open && enabled}

@@ -36,8 +36,8 @@ function Page({ vm }: { vm: ContactsVM }) {
   return (
     <div className="zr-contacts">
       <h1 className="zr-contacts-heading">通讯录</h1>
-      <div className="zr-contacts-bar">
-        <label className="zr-contacts-search">
+      <div className="zr-pane-bar">
+        <label className="zr-search">
           <Icon name="search" size={18} />
           <input
             type="search"

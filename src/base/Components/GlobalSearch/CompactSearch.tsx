@@ -39,7 +39,7 @@ export function CompactSearch(props: CompactSearchProps) {
 
   return (
     <div className="zr-globalsearch is-compact">
-      <div ref={bar} className="zr-globalsearch-bar">
+      <div ref={bar} className="zr-pane-bar">
         {open ? (
           <SearchField vm={vm} compact staysWhenEmpty={staysWhenEmpty} onClose={close} />
         ) : (

@@ -53,7 +53,7 @@ function ChatPane({ vm }: { vm: ChatVM }) {
     >
       <button
         type="button"
-        className="zr-chat-new"
+        className="zr-pane-button"
         aria-label="新建会话"
         aria-haspopup="menu"
         aria-expanded={vm.showAddPopover}
