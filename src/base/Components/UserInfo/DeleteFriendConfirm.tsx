@@ -14,9 +14,7 @@ export function DeleteFriendConfirm({ name, avatarURL, onCancel, onDelete }: Del
   const [clear, setClear] = useState(true);
   return (
     <div className="zr-deletefriend" role="alertdialog" aria-label="解除好友关系">
-      <h2 className="zr-deletefriend-title">
-        删除“<span title={name}>{name}</span>”？
-      </h2>
+      <h2 className="zr-deletefriend-title">{`删除“${name}”？`}</h2>
       <div className="zr-deletefriend-person">
         <ZRAvatar src={avatarURL} />
         <span>{name}</span>
