@@ -142,9 +142,10 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     const { open, call, count } = this.state.userInfo;
     const { UserInfo } = globalModalViews;
     const ofMember = call?.variant === 'conversation-member';
+    const isOwn = call?.uid === ZRApp.loginInfo.uid;
     return (
       <Modal
-        className={`zr-base-modal-userinfo zr-base-modal${ofMember ? ' zr-base-modal-userinfo-conversation' : ''}`}
+        className={`zr-base-modal-userinfo zr-base-modal${ofMember ? ' zr-base-modal-userinfo-conversation' : ''}${isOwn ? ' is-own' : ''}`}
         open={open}
         width={ofMember ? 336 : 414}
         centered

@@ -1,6 +1,7 @@
 import { Component } from 'react';
 import { Search } from '../Form/Search';
 import { PickRow } from '../List/PickRow';
+import { Empty } from '../Look/States';
 import { type IndexTableItem, type ItemIndex, indexItems, searchItems } from './itemIndex';
 import './indexTable.css';
 
@@ -62,6 +63,9 @@ export class IndexTable extends Component<IndexTableProps, IndexTableState> {
           <Search autoFocus placeholder="搜索" chosen={strip} onChange={this.search} />
         </div>
         <div className="zr-indextable-list">
+          {indexList.length === 0 && (
+            <Empty text={this.props.items.length ? '没有匹配的联系人' : '暂无可选择的联系人'} />
+          )}
           {indexList.map((letter) => (
             <div key={letter} className="zr-indextable-group">
               <div className="zr-indextable-letter">{letter}</div>
