@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type SyntheticEvent, useState } from 'react';
 import { Icon } from '../Components/Look/Icon';
 import type { Size } from './mediaSize';
 import './picture.css';
@@ -8,6 +8,11 @@ interface PictureProps {
   size: Size;
   alt?: string;
 }
+
+/** The ground stands in for a picture that is on its way; one with clear parts must not keep it. */
+const showThrough = ({ currentTarget }: SyntheticEvent<HTMLElement>) => {
+  currentTarget.style.background = 'none';
+};
 
 /** A picture whose place is known before it arrives, and stays when it doesn't. */
 export function Picture({ src, size, alt = '' }: PictureProps) {
@@ -29,6 +34,7 @@ export function Picture({ src, size, alt = '' }: PictureProps) {
       decoding="async"
       draggable={false}
       onError={() => setFailed(src)}
+      onLoad={showThrough}
     />
   );
 }
