@@ -3,12 +3,12 @@ import { http } from '../base/Service/APIClient';
 import { Convert } from '../base/Service/Convert';
 import { SyncMessageOptions } from '../base/Service/DataSource/DataProvider';
 import type { ConversationProviderAPI } from '../base/Service/DataSource/DataSource';
-import { logFailure } from '../base/Service/Failure';
 import { ZRApp } from '../base/Service/ZRApp';
 import type { Channel } from '../im/Channel';
 import type { Conversation } from '../im/Conversation';
 import type { Message, MessageExtra } from '../im/Message';
 import type { Reply } from './replies';
+import { UnreadReports } from './UnreadReports';
 
 const channelFields = ({ channelID, channelType }: Channel) => ({
   channel_id: channelID,
@@ -17,6 +17,14 @@ const channelFields = ({ channelID, channelType }: Channel) => ({
 
 /** Conversations and messages on the service. */
 export class ConversationProvider implements ConversationProviderAPI {
+  private readonly unreadReports = new UnreadReports((channel, unread) =>
+    ZRApp.apiClient.put(
+      'coversation/clearUnread',
+      { ...channelFields(channel), unread },
+      { keepalive: true },
+    ),
+  );
+
   deleteConversation({ channelID, channelType }: Channel): Promise<AxiosResponse> {
     return http.delete(`conversations/${encodeURIComponent(channelID)}/${channelType}`);
   }
@@ -54,14 +62,8 @@ export class ConversationProvider implements ConversationProviderAPI {
     });
   }
 
-  async markConversationUnread(channel: Channel, unread: number): Promise<unknown> {
-    const fields = { ...channelFields(channel), unread: Math.max(unread, 0) };
-    try {
-      return await ZRApp.apiClient.put('coversation/clearUnread', fields, { keepalive: true });
-    } catch (failure) {
-      logFailure('更新未读数失败！', failure);
-      return failure;
-    }
+  markConversationUnread(channel: Channel, unread: number): Promise<unknown> {
+    return this.unreadReports.report(channel, unread);
   }
 
   syncMessages(channel: Channel, opts = new SyncMessageOptions()): Promise<Message[]> {

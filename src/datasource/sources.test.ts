@@ -45,6 +45,8 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
 
@@ -104,13 +106,26 @@ it('sends what must outlive the page with keepalive, but no draft that is too lo
   expect(requests[2]).toMatch(/^post \/api\/v1\/conversations\/g1\/2\/extra /);
 });
 
-it('a refused unread count never rejects', async () => {
+it('an unread count that the service did not hear is told again, as it is by then', async () => {
+  vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(im.conversationManager, 'findConversation').mockReturnValue(
+    Object.assign(new Conversation(group), { unread: 2 }),
+  );
   answer = 500;
-  expect(await conversations.markConversationUnread(group, 1)).toMatchObject({
-    msg: '未知错误',
-    status: 500,
-  });
+  expect(await conversations.markConversationUnread(group, 1)).toMatchObject({ status: 500 });
+  answer = undefined;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(requests.map((request) => request.match(/"unread":\d/)?.[0])).toEqual(['"unread":1', '"unread":2']);
+});
+
+it('a refused unread count is not told again', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  answer = 400;
+  await conversations.markConversationUnread(group, 1);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(requests).toHaveLength(1);
 });
 
 it.each([
