@@ -10,6 +10,7 @@ import { memberGrid } from './memberGrid';
 import { groupNameOf } from './memberNames';
 import { SubscriberList } from './SubscriberList';
 import { showMember } from './showMember';
+import '../List/smallTable.css';
 import './subscribers.css';
 
 export interface SubscribersProps {
@@ -30,21 +31,18 @@ export function Subscribers(props: SubscribersProps) {
     context.push(list, new RouteContextConfig({ title: '成员列表' }));
   };
   return (
-    <div className="zr-subscribers">
-      <div className="zr-subscribers-grid">
+    <>
+      <div className="zr-smalltable">
         {members.map((member) => (
           <button
             key={member.uid}
             type="button"
-            className="zr-subscribers-cell"
+            className="zr-smalltable-cell"
             title={groupNameOf(member)}
             onClick={() => showMember(channel, member)}
           >
-            <ZRAvatar
-              channel={new Channel(member.uid, ChannelTypePerson)}
-              className="zr-subscribers-avatar"
-            />
-            <span className="zr-subscribers-name">{groupNameOf(member)}</span>
+            <ZRAvatar channel={new Channel(member.uid, ChannelTypePerson)} />
+            <span className="zr-smalltable-name">{groupNameOf(member)}</span>
           </button>
         ))}
         {showAdd && ZRApp.endpoints.organizationalTool(channel, face('userplus', '邀请'))}
@@ -60,17 +58,17 @@ export function Subscribers(props: SubscribersProps) {
           <Icon name="right" size={14} />
         </button>
       )}
-    </div>
+    </>
   );
 }
 
 function face(icon: IconName, label: string): ReactNode {
   return (
-    <span className="zr-subscribers-cell">
-      <span className="zr-subscribers-action">
+    <span className="zr-smalltable-cell">
+      <span className="zr-smalltable-add">
         <Icon name={icon} size={20} />
       </span>
-      <span className="zr-subscribers-name">{label}</span>
+      <span className="zr-smalltable-name">{label}</span>
     </span>
   );
 }
