@@ -53,14 +53,14 @@ export function ZRLayout({
   return (
     <div className="zr-layout">
       <div className="zr-layout-tab">{onRenderTab(screenSize())}</div>
-      <div className={`zr-layout-content${open ? ' zr-layout-open' : ''}`}>
+      <main className={`zr-layout-content${open ? ' zr-layout-open' : ''}`}>
         <div className={`zr-layout-content-left${open ? ' zr-conversation-open' : ''}`}>
           <ZRViewQueue onContext={onLeftContext}>{contentLeft}</ZRViewQueue>
         </div>
         <div className="zr-layout-content-right">
           <ZRViewQueue onContext={takeRight}>{contentRight}</ZRViewQueue>
         </div>
-      </div>
+      </main>
     </div>
   );
 }
