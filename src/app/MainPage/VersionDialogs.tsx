@@ -61,14 +61,17 @@ export function VersionDialogs({ vm }: { vm: MainVM }) {
         mask={{ closable: false }}
         onCancel={() => vm.closeAppVersion()}
         footer={
-          vm.showAppUpdateOperation ? (
-            <>
-              <Button onClick={() => vm.closeAppVersion()}>取消</Button>
-              <Button type="primary" onClick={() => vm.installUpdate()}>
-                更新
-              </Button>
-            </>
-          ) : null
+          // Has its room from the start, so that nothing moves when the download is over.
+          <div className="zr-version-actions">
+            {vm.showAppUpdateOperation && (
+              <>
+                <Button onClick={() => vm.closeAppVersion()}>取消</Button>
+                <Button type="primary" onClick={() => vm.installUpdate()}>
+                  更新
+                </Button>
+              </>
+            )}
+          </div>
         }
       >
         <div className="zr-version is-update">
