@@ -192,8 +192,11 @@ test('the picker finds chats and friends, and sends to each that was chosen', as
   await picker.getByPlaceholder('搜索').fill('小满');
   await expect(entries('小满')).toHaveCount(2);
   await expect(entries('临川')).toHaveCount(0);
+  const place = await entries('小满').first().boundingBox();
   await entries('小满').last().click();
   await expect(entries('小满').first()).toHaveAttribute('aria-pressed', 'true');
+  // The next click goes where it was aimed.
+  expect(await entries('小满').first().boundingBox()).toEqual(place);
   await picker.getByPlaceholder('搜索').fill('');
   await entries('周末团建筹备').click();
   await entries('江晚').first().click();

@@ -22,7 +22,7 @@ export function QRCodeMy({ disableHeader = false }: QRCodeMyProps) {
     setError('');
     ZRApp.dataSource.commonDataSource.qrcodeMy().then(
       ({ data }) => setCode(data),
-      (failure) => setError(failureMessage(failure)),
+      (failure) => setError(failureMessage(failure, '二维码加载失败，请重试')),
     );
   }, []);
   useEffect(load, [load]);
