@@ -4,6 +4,7 @@ import { Channel } from '../../im/Channel';
 import type { Message } from '../../im/Message';
 import { ChannelTypePerson } from '../../im/wire';
 import { ZRAvatar } from '../Components/Avatar/ZRAvatar';
+import { Empty } from '../Components/Look/States';
 import { ZRViewQueueHeader } from '../Components/ViewQueue/ZRViewQueueHeader';
 import { ZRApp } from '../Service/ZRApp';
 import { getTimeStringAutoShort2 } from '../Utils/timeText';
@@ -35,6 +36,7 @@ export function MergeforwardMessageList({
         <ZRViewQueueHeader hideBack title={bundleTitle(mergeforwardContent)} />
       </div>
       <div className="zr-mergeforwardmessagelist-content">
+        {messages.length === 0 && <Empty text="没有聊天记录" />}
         <div className="zr-mergeforwardmessagelist-content-timeline">{bundleDates(messages)}</div>
         <div className="zr-mergeforwardmessagelist-content-msgs">
           {messages.map((message, index) => (

@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useState } from 'react';
+import { type MouseEvent, type SyntheticEvent, useState } from 'react';
 import { Icon } from '../Components/Look/Icon';
 import type { Size } from './mediaSize';
 import './picture.css';
@@ -14,12 +14,23 @@ const showThrough = ({ currentTarget }: SyntheticEvent<HTMLElement>) => {
   currentTarget.style.background = 'none';
 };
 
-/** A picture whose place is known before it arrives, and stays when it doesn't. */
+/** A picture whose place is known before it arrives, and stays when it doesn't: a click asks for it again. */
 export function Picture({ src, size, alt = '' }: PictureProps) {
   const [failed, setFailed] = useState('');
   if (failed === src) {
+    const loadAgain = (event: MouseEvent) => {
+      // There is nothing to look at yet.
+      event.stopPropagation();
+      setFailed('');
+    };
     return (
-      <span className="zr-message-picture" style={size}>
+      // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: also loads again with its chat
+      <span
+        className="zr-message-picture is-failed"
+        style={size}
+        title="图片加载失败，点击重试"
+        onClick={loadAgain}
+      >
         <Icon name="image" size={24} />
       </span>
     );
