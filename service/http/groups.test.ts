@@ -153,5 +153,5 @@ it('a group always has an owner, until that one disbands it', async () => {
   expect(await ask(owner, 'DELETE', '/disband')).toBe(400);
   expect(await ask(manager, 'DELETE', '/disband')).toBe(200);
   expect((await owner.command('conversationDeleted')).payload.param).toMatchObject({ channel_id: no });
-  expect((await manager.send(no, 2, '?')).reason).toBe(5);
+  expect((await manager.send(no, 2, '?')).reason).toBe(3);
 });

@@ -132,9 +132,10 @@ export class Chat implements FrameHandler {
   private mayWrite(uid: string, id: string, type: number): number {
     if (type === ChannelTypeGroup) {
       const group = this.store.groups.get(id);
-      if (!group || group.gone) return Reason.channelNotExist;
+      if (!group) return Reason.channelNotExist;
       const member = this.store.member(id, uid);
-      if (!member) return Reason.subscriberNotExist;
+      // Whoever still has the chat of an ended group open learns why nothing goes out.
+      if (group.gone || !member) return Reason.subscriberNotExist;
       if (member.status !== 1) return Reason.inBlacklist;
       return group.forbidden && !member.role ? Reason.notAllowSend : Reason.success;
     }
