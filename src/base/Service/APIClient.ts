@@ -4,7 +4,7 @@ import axios, {
   type GenericAbortSignal,
   type ResponseType,
 } from 'axios';
-import { type RequestFailure, UNKNOWN_FAILURE } from './Failure';
+import type { RequestFailure } from './Failure';
 
 /**
  * The HTTP client under `APIClient`, for multipart uploads with progress: same base address, login token
@@ -116,7 +116,7 @@ export class APIClient {
       this.logoutCallback?.();
       return { error, msg: '', status };
     }
-    return { error, msg: UNKNOWN_FAILURE, status };
+    return { error, msg: '未知错误', status };
   }
 }
 

@@ -8,16 +8,10 @@ export interface RequestFailure {
   status?: number;
 }
 
-/** What a request without a telling answer fails with. */
-export const UNKNOWN_FAILURE = '未知错误';
-
-/**
- * The text of any failure for the user: its `msg`, else its `message`, else the fallback, which at least says
- * what has failed.
- */
-export function failureMessage(failure: unknown, fallback = UNKNOWN_FAILURE): string {
+/** The text of any failure for the user: its `msg`, else its `message`, else the fallback. */
+export function failureMessage(failure: unknown, fallback = '未知错误'): string {
   const { msg, message } = (failure ?? {}) as { msg?: unknown; message?: unknown };
-  if (typeof msg === 'string' && msg && msg !== UNKNOWN_FAILURE) return msg;
+  if (typeof msg === 'string' && msg) return msg;
   if (typeof message === 'string' && message) return message;
   return fallback;
 }
@@ -25,5 +19,5 @@ export function failureMessage(failure: unknown, fallback = UNKNOWN_FAILURE): st
 /** Logs a failure by message and status only: a whole error object holds tokens, parameters and contents. */
 export function logFailure(prefix: string, failure: unknown): void {
   const status = (failure as { status?: unknown } | null | undefined)?.status;
-  console.warn(prefix, failureMessage(failure), typeof status === 'number' ? status : '');
+  console.warn(prefix, failureMessage(failure, ''), typeof status === 'number' ? status : '');
 }

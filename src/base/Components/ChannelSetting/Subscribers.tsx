@@ -18,14 +18,17 @@ export interface SubscribersProps {
   channel: Channel;
   /** Opens the page on which members are taken out. */
   onRemove: () => void;
+  /** "hall" writes captions under the cells that add and remove. */
+  appearance?: string;
   /** In place of the usual page behind "查看更多群成员". */
   renderMemberList?: (channel: Channel) => React.ReactElement;
 }
 
 /** The first members of a chat, and the ways to add and remove some. */
 export function Subscribers(props: SubscribersProps) {
-  const { context, channel, onRemove, renderMemberList } = props;
+  const { context, channel, onRemove, appearance, renderMemberList } = props;
   const { members, showAdd, showRemove, hasMore } = memberGrid(context.routeData<ChannelSettingRouteData>());
+  const withCaptions = appearance === 'hall';
   const showAll = () => {
     const list = renderMemberList ? renderMemberList(channel) : <SubscriberList channel={channel} />;
     context.push(list, new RouteContextConfig({ title: '成员列表' }));
@@ -45,10 +48,10 @@ export function Subscribers(props: SubscribersProps) {
             <span className="zr-smalltable-name">{groupNameOf(member)}</span>
           </button>
         ))}
-        {showAdd && ZRApp.endpoints.organizationalTool(channel, face('userplus', '邀请'))}
+        {showAdd && ZRApp.endpoints.organizationalTool(channel, face('userplus', '邀请', withCaptions))}
         {showRemove && (
           <button type="button" onClick={onRemove}>
-            {face('userminus', '移除')}
+            {face('userminus', '移除', withCaptions)}
           </button>
         )}
       </div>
@@ -62,13 +65,13 @@ export function Subscribers(props: SubscribersProps) {
   );
 }
 
-function face(icon: IconName, label: string): ReactNode {
+function face(icon: IconName, label: string, withCaption: boolean): ReactNode {
   return (
-    <span className="zr-smalltable-cell">
-      <span className="zr-smalltable-add">
+    <span className="zr-smalltable-cell" title={label}>
+      <span className="zr-smalltable-add" role="img" aria-label={withCaption ? undefined : label}>
         <Icon name={icon} size={20} />
       </span>
-      <span className="zr-smalltable-name">{label}</span>
+      {withCaption && <span className="zr-smalltable-name">{label}</span>}
     </span>
   );
 }
