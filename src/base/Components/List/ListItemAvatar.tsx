@@ -1,9 +1,8 @@
-import { type ChangeEvent, type ReactNode, useRef } from 'react';
-import { failureMessage } from '../../Service/Failure';
-import { type RouteContext, RouteContextConfig } from '../../Service/Route';
+import { type ChangeEvent, createRef, type ReactNode, useRef } from 'react';
+import { pushFinishPage } from '../../Service/pushFinishPage';
+import type { RouteContext } from '../../Service/Route';
 import { canvasToPNG } from '../Avatar/canvasToPNG';
 import { ZRAvatarEditor } from '../Avatar/ZRAvatarEditor';
-import { toast } from '../Look/toast';
 import { ListItemIcon } from './ListItemIcon';
 
 export interface ListItemAvatarProps {
@@ -23,29 +22,14 @@ export function ListItemAvatar({ title, avatar, context, onFileUpload }: ListIte
     // The same file can be chosen again.
     event.target.value = '';
     if (!file) return;
-    let editor: ZRAvatarEditor | null = null;
-    const finish = async () => {
-      const canvas = editor?.getImageScaledToCanvas();
-      if (!canvas) return;
-      context.loading(true);
-      try {
-        await onFileUpload(await canvasToPNG(canvas, 'profilePicture.png'));
-        context.pop();
-      } catch (failure) {
-        toast.error(failureMessage(failure));
-      } finally {
-        context.loading(false);
-      }
-    };
-    context.push(
-      <ZRAvatarEditor
-        file={file}
-        ref={(mounted) => {
-          editor = mounted;
-        }}
-      />,
-      new RouteContextConfig({ showFinishButton: true, onFinish: finish }),
-    );
+    const editor = createRef<ZRAvatarEditor>();
+    pushFinishPage(context, <ZRAvatarEditor ref={editor} file={file} />, async () => {
+      const canvas = editor.current?.getImageScaledToCanvas();
+      if (!canvas) throw new Error('头像处理失败，请重试');
+      await onFileUpload(await canvasToPNG(canvas, 'profilePicture.png'));
+    });
+    // The picture can be taken as it is.
+    context.disable(false);
   };
 
   return (
