@@ -32,8 +32,6 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
   private layers: ViewLayer[] = [];
   private listeners: RouteListener[] = [];
   private frame = createRef<HTMLDivElement>();
-  /** What had the focus when a view was laid over it. */
-  private openers = new Map<number, Element | null>();
   private slideTimers = new Map<number, number>();
   private mounted = false;
 
@@ -49,11 +47,9 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
   }
 
   push(view: ReactNode): void {
-    const layers = pushLayer(this.layers, view);
     const opener = document.activeElement;
-    this.openers.set(layers.at(-1)!.id, opener);
     const hadFocus = this.frame.current?.contains(opener);
-    this.change(layers, () => {
+    this.change(pushLayer(this.layers, view, opener), () => {
       // What had the focus lies under the view now.
       const top = this.frame.current?.lastElementChild as HTMLElement | null;
       if (hadFocus && !top?.contains(document.activeElement)) top?.focus({ preventScroll: true });
@@ -64,10 +60,9 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
   pop(): boolean {
     const layers = popLayer(this.layers);
     if (layers === this.layers) return false;
-    const { id } = layers.at(-1)!;
+    const { opener } = layers.at(-1)!;
     const hadFocus = this.frame.current?.lastElementChild?.contains(document.activeElement);
     this.change(layers, () => {
-      const opener = this.openers.get(id);
       if (hadFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     });
     return true;
@@ -122,9 +117,7 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
     const left = layers.length < this.layers.length;
     this.layers = layers;
     this.forceUpdate(() => {
-      if (!left) return;
-      this.openers.delete(id);
-      for (const listener of [...this.listeners]) listener();
+      if (left) for (const listener of [...this.listeners]) listener();
     });
   }
 

@@ -11,13 +11,15 @@ export interface ViewLayer {
   readonly id: number;
   readonly view: ReactNode;
   readonly status: ViewQueueStatus;
+  /** What had the focus before the layer was laid over it. */
+  readonly opener?: Element | null;
 }
 
 let lastID = 0;
 
-export function pushLayer(layers: ViewLayer[], view: ReactNode): ViewLayer[] {
+export function pushLayer(layers: ViewLayer[], view: ReactNode, opener: Element | null): ViewLayer[] {
   lastID += 1;
-  return [...layers, { id: lastID, view, status: ViewQueueStatus.Push }];
+  return [...layers, { id: lastID, view, status: ViewQueueStatus.Push, opener }];
 }
 
 /** The top layer starts to slide out. While it does, another pop changes nothing: the same list comes back. */
