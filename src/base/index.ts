@@ -1,4 +1,4 @@
-/** What this folder offers to the features. Inside it files import each other, never this list. */
+/** The names of this folder that others may build on. Within this project everybody imports them by file. */
 
 // The chat
 export { ChannelNotifySettingPage } from './Components/ChannelSetting/ChannelNotifySettingPage';
@@ -30,6 +30,7 @@ export { ImageContent } from './Messages/Contents/ImageContent';
 export { MessageBase } from './Messages/MessageBase';
 export { MessageBaseCell, MessageCell } from './Messages/MessageCell';
 export { BaseModule } from './module';
+export { ChatPage } from './Pages/Chat/ChatPage';
 // The application
 export { APIClientConfig, type RequestConfig } from './Service/APIClient';
 export {

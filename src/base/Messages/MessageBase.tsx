@@ -243,6 +243,8 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
   };
 
   private readonly showMenu = (event: MouseEvent) => {
+    // Dialogs that a cell opens lie in the bubble only for React. There the browser's own menu is of use.
+    if (!event.currentTarget.contains(event.target as Node)) return;
     this.props.context.showContextMenus(this.props.message.message, event);
   };
 

@@ -219,12 +219,12 @@ describe('bubble skins', () => {
 describe('texts', () => {
   it('draw what others write as text, and link only to the web', async () => {
     const content =
-      '<img src=x onerror=alert(1)>\nwww.a.com https://b.com/?q ftp://c.com javascript:alert(1)';
+      '<img src=x onerror=alert(1)>\nwww.a.com/?to=http://d.com https://b.com/?q ftp://c.com javascript:alert(1)';
     await draw(row({ payload: { type: 1, content } }));
     expect(find('.zr-message-text-content img')).toBeNull();
     expect([...box.querySelectorAll('br')]).toHaveLength(1);
     expect([...box.querySelectorAll('a')].map((link) => [link.getAttribute('href'), link.rel])).toEqual([
-      ['http://www.a.com', 'noopener noreferrer'],
+      ['http://www.a.com/?to=http://d.com', 'noopener noreferrer'],
       ['https://b.com/?q', 'noopener noreferrer'],
     ]);
   });
@@ -372,4 +372,11 @@ it('sums up a bundle of messages and lists them all', async () => {
   expect(list?.querySelectorAll('.zr-mergeforwardmessagelist-content-msg')).toHaveLength(6);
   expect(list?.querySelectorAll('.zr-mergeforwardmessagelist-content-msg-avatar img')).toHaveLength(3);
   expect(list?.querySelectorAll('.zr-message-picture')).toHaveLength(1);
+
+  const pressRight = (element?: Element | null) =>
+    act(() => element?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true })));
+  await pressRight(list);
+  expect(context.showContextMenus).not.toHaveBeenCalled();
+  await pressRight(find('.zr-mergeforwards'));
+  expect(context.showContextMenus).toHaveBeenCalledOnce();
 });

@@ -18,7 +18,8 @@ export function registerMessageContextMenus(): void {
   register(
     'contextmenus.copy',
     (message) => {
-      if (message.contentType !== ContentType.text) return undefined;
+      const isHidden = message.content.contentObj.flame === 1;
+      if (message.contentType !== ContentType.text || isHidden) return undefined;
       const copy = () => copyText(shownText(message)).catch(() => toast.error('复制失败'));
       return { title: '复制', onClick: copy };
     },

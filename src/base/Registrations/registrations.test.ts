@@ -44,6 +44,7 @@ test('the menu of a message offers what can be done with it, and copies what is 
   };
   const titles = (menu: MessageContextMenus[]) => menu.map(({ title }) => title);
   expect(titles(menuOf({ type: 2 }))).toEqual(['回复', '转发', '多选']);
+  expect(titles(menuOf({ type: 1, content: '看完就没了', flame: 1 }))).not.toContain('复制');
   const menu = menuOf({ type: 1, content: '八点见' }, '九点见');
   expect(titles(menu)).toEqual(['回复', '复制', '转发', '多选']);
   menu[1].onClick();

@@ -1,6 +1,9 @@
 import { MessageContent } from '../MessageContent';
 import { ContentType } from '../wire';
 
+/** Stands for a text that burns after reading, which only phones show. */
+export const BURNING_TEXT = '[此消息为阅后即焚消息，请在手机端查看]';
+
 export class MessageText extends MessageContent {
   constructor(public text = '') {
     super();
@@ -11,7 +14,7 @@ export class MessageText extends MessageContent {
   }
 
   override get conversationDigest(): string {
-    return this.text;
+    return this.contentObj.flame === 1 ? BURNING_TEXT : this.text;
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {

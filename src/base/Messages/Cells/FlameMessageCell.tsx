@@ -1,3 +1,4 @@
+import { BURNING_TEXT } from '../../../im/contents/MessageText';
 import type { MessageWrap } from '../../Service/Model';
 import { MessageBase } from '../MessageBase';
 import { MessageCell } from '../MessageCell';
@@ -6,7 +7,7 @@ import './noticeCells.css';
 
 export class FlameMessageCell extends MessageCell {
   static tip(_message: MessageWrap): string {
-    return '[此消息为阅后即焚消息，请在手机端查看]';
+    return BURNING_TEXT;
   }
 
   override render() {

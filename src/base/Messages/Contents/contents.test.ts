@@ -51,6 +51,7 @@ describe('contents', () => {
     ['location', place, '[位置]'],
     ['card', { type: 7, name: '张三', uid: 'u1', vercode: 'v', avatar: 'http://a' }, '[名片]'],
     ['sticker', sticker, '[贴图]'],
+    ['hidden text', { type: 1, content: '秘密', flame: 1 }, '[此消息为阅后即焚消息，请在手机端查看]'],
     ['invitation', invitation, '[邀请加入组织]'],
     ['screenshot', { type: 20, from_uid: 'u9', from_name: '李四' }, '李四在聊天中截屏了'],
   ])('%s goes out as it came', (_name, payload, digest) => {
