@@ -1,5 +1,3 @@
-import { ConversationSelect } from '../base/Components/ConversationSelect/ConversationSelect';
-import { globalModalViews } from '../base/Components/GlobalModal/slots';
 import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { FeatureComingSoon } from '../base/Components/Planned/FeatureComingSoon';
 import { PendingFeatureList } from '../base/Components/Planned/PendingFeatureList';
@@ -48,7 +46,6 @@ export function registerCoreMenus(planned = PLANNED_FEATURES): void {
   );
   ZRApp.route.register('/', () => <ChatPage />);
   ZRApp.endpoints.conversationPage = ChatContentPage;
-  globalModalViews.ConversationSelect = ConversationSelect;
   ZRApp.shared.setFriendApplysUnreadCount();
   ZRApp.menus.register(
     'contacts',

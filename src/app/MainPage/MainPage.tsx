@@ -4,7 +4,7 @@ import type { ZRViewQueue } from '../../base/Components/ViewQueue/ZRViewQueue';
 import { Provider } from '../../base/Service/Provider';
 import type { ContextRouteManager } from '../../base/Service/Route';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { mainPageViews } from '../slots';
+import { AppSettingsDialog } from '../Settings/AppSettingsDialog';
 import { MainContentPane } from './MainContentPane';
 import { MainSider } from './MainSider';
 import { MainVM } from './MainVM';
@@ -33,7 +33,6 @@ export function MainPage() {
 }
 
 function MainFrame({ vm }: { vm: MainVM }) {
-  const { AppSettingsDialog } = mainPageViews;
   return (
     <div className={`zr-main-page${isDataCenterMenu(vm.currentMenus) ? ' is-data-center' : ''}`}>
       <ZRLayout
@@ -43,7 +42,7 @@ function MainFrame({ vm }: { vm: MainVM }) {
         onLeftContext={installLeft}
         onRightContext={installRight}
       />
-      {vm.settingSelected && AppSettingsDialog ? (
+      {vm.settingSelected ? (
         <AppSettingsDialog
           hasNewVersion={vm.hasNewVersion}
           onClose={() => {

@@ -1,10 +1,10 @@
 import { useRef, useState, useSyncExternalStore } from 'react';
 import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
+import { MeInfo } from '../../base/Components/MeInfo/MeInfo';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { im } from '../../im';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
-import { mainPageViews } from '../slots';
 import { AnchoredPopup } from './AnchoredPopup';
 import type { MainVM } from './MainVM';
 
@@ -25,7 +25,6 @@ export function ProfileButton({ vm, onOpen }: ProfileButtonProps) {
   const [editorOpen, setEditorOpen] = useState(false);
   const { uid } = ZRApp.loginInfo;
   const name = useSyncExternalStore(followProfiles, () => ZRApp.loginInfo.name);
-  const { MeInfo } = mainPageViews;
 
   const close = () => {
     setEditorOpen(false);
@@ -61,7 +60,7 @@ export function ProfileButton({ vm, onOpen }: ProfileButtonProps) {
         </span>
         <span className="zr-main-sider-profile-name">{name || uid}</span>
       </button>
-      {vm.showMeInfo && MeInfo ? (
+      {vm.showMeInfo ? (
         <AnchoredPopup
           anchor={button}
           role="dialog"

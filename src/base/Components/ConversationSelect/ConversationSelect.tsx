@@ -7,11 +7,15 @@ import { logFailure } from '../../Service/Failure';
 import { ConversationWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
 import { Search } from '../Form/Search';
-import type { ConversationSelectProps } from '../GlobalModal/slots';
 import { PickRow } from '../List/PickRow';
 import { Failed, Loading } from '../Look/States';
 import { sortConversations } from './selectOrder';
 import './conversationSelect.css';
+
+interface ConversationSelectProps {
+  title?: string;
+  onFinished: (channels: Channel[]) => void;
+}
 
 /** Chooses conversations and friends, to send something to each. */
 export function ConversationSelect({ title = '转发', onFinished }: ConversationSelectProps) {

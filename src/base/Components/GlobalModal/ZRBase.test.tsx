@@ -6,19 +6,23 @@ import { Channel } from '../../../im/Channel';
 import type { GlobalModalHost } from '../../Service/GlobalModalHost';
 import { KitProvider } from '../Look/KitProvider';
 import { joinOrgURL } from './joinOrgURL';
-import { globalModalViews } from './slots';
 import { ZRBase } from './ZRBase';
+
+vi.mock('../ConversationSelect/ConversationSelect', () => ({
+  ConversationSelect({ title, onFinished }: { title: string; onFinished(channels: Channel[]): void }) {
+    return (
+      <button type="button" onClick={() => onFinished([new Channel('g1', 2)])}>
+        {title}
+      </button>
+    );
+  },
+}));
 
 let root: Root;
 let host: GlobalModalHost;
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  globalModalViews.ConversationSelect = ({ title, onFinished }) => (
-    <button type="button" onClick={() => onFinished([new Channel('g1', 2)])}>
-      {title}
-    </button>
-  );
   root = createRoot(document.body.appendChild(document.createElement('div')));
   const take = (mounted: GlobalModalHost) => {
     host = mounted;

@@ -3,10 +3,11 @@ import { Component, type ReactNode } from 'react';
 import type { Channel } from '../../../im/Channel';
 import type { GlobalModalHost, GlobalModalOptions, UserInfoVariant } from '../../Service/GlobalModalHost';
 import { ZRApp } from '../../Service/ZRApp';
+import { ConversationSelect } from '../ConversationSelect/ConversationSelect';
 import { ConfirmDialog } from '../Look/ConfirmDialog';
 import { Guard } from '../Look/Guard';
+import { UserInfo } from '../UserInfo/UserInfo';
 import { joinOrgURL } from './joinOrgURL';
-import { globalModalViews } from './slots';
 import './globalModal.css';
 
 interface ZRBaseProps {
@@ -140,7 +141,6 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
 
   private renderUserInfo() {
     const { open, call, count } = this.state.userInfo;
-    const { UserInfo } = globalModalViews;
     const ofMember = call?.variant === 'conversation-member';
     const isOwn = call?.uid === ZRApp.loginInfo.uid;
     return (
@@ -155,7 +155,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         destroyOnHidden
         onCancel={this.hideUserInfo}
       >
-        {call?.uid && UserInfo ? (
+        {call?.uid ? (
           <Guard retryText="关闭" onRetry={this.hideUserInfo}>
             <UserInfo key={count} {...call} onClose={this.hideUserInfo} />
           </Guard>
@@ -166,7 +166,6 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
 
   private renderConversationSelect() {
     const { open, call, count } = this.state.conversationSelect;
-    const { ConversationSelect } = globalModalViews;
     return (
       <Modal
         className="zr-base-modal"
@@ -178,7 +177,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         destroyOnHidden
         onCancel={() => this.close('conversationSelect')}
       >
-        {call && ConversationSelect ? (
+        {call ? (
           <Guard>
             <ConversationSelect key={count} title={call.title} onFinished={this.finishConversationSelect} />
           </Guard>
@@ -232,7 +231,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         width={400}
         centered
         footer={null}
-        mask={false}
+        styles={unseenMask}
         destroyOnHidden
         onCancel={() => this.close('joinOrg')}
       >
