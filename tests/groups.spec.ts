@@ -145,6 +145,9 @@ test('a new picture of a group shows at once in the lists of others, and a file 
   expect(await width()).not.toBe(262);
 
   await openSettings(page, '苍屿公会 · 运营群');
+  // Leaves the finish button disabled, which must not hold for the picture.
+  await openRow(page, '群聊名称');
+  await openRow(page, '返回');
   await openRow(page, '群头像');
   const chooser = settings(page).locator('input[type=file]');
   const file = 'service/seed/files/sunset.jpg';

@@ -1,14 +1,14 @@
 import { Button } from 'antd';
-import { type ChangeEvent, useRef } from 'react';
+import { type ChangeEvent, createRef, useRef } from 'react';
 import type { Channel } from '../../../im/Channel';
 import { refreshGroupAvatar } from '../../Service/AvatarUpdate';
 import { logFailure } from '../../Service/Failure';
-import { type RouteContext, RouteContextConfig } from '../../Service/Route';
+import { pushFinishPage } from '../../Service/pushFinishPage';
+import type { RouteContext } from '../../Service/Route';
 import { ZRApp } from '../../Service/ZRApp';
 import { canvasToPNG } from '../Avatar/canvasToPNG';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { ZRAvatarEditor } from '../Avatar/ZRAvatarEditor';
-import { toast } from '../Look/toast';
 import './channelAvatar.css';
 
 export interface ChannelAvatarProps {
@@ -21,37 +21,21 @@ export interface ChannelAvatarProps {
 /** A group's picture, large. */
 export function ChannelAvatar({ channel, showUpload, context }: ChannelAvatarProps) {
   const chooser = useRef<HTMLInputElement>(null);
-  const uploading = useRef(false);
-
-  const upload = async (canvas?: HTMLCanvasElement) => {
-    if (uploading.current) return;
-    uploading.current = true;
-    context.loading(true);
-    try {
-      await uploadAvatar(channel, canvas);
-      context.pop();
-    } catch (reason) {
-      toast.error((reason as Error).message);
-    } finally {
-      uploading.current = false;
-      context.loading(false);
-    }
-  };
 
   const edit = (event: ChangeEvent<HTMLInputElement>) => {
     const file = event.target.files?.[0];
     // The same file can be chosen again.
     event.target.value = '';
     if (!file) return;
-    const editor: { current: ZRAvatarEditor | null } = { current: null };
-    context.push(
+    const editor = createRef<ZRAvatarEditor>();
+    pushFinishPage(
+      context,
       <ZRAvatarEditor ref={editor} file={file} ofGroup />,
-      new RouteContextConfig({
-        title: '更换头像',
-        showFinishButton: true,
-        onFinish: () => upload(editor.current?.getImageScaledToCanvas()),
-      }),
+      () => uploadAvatar(channel, editor.current?.getImageScaledToCanvas()),
+      '更换头像',
     );
+    // The picture can be taken as it is.
+    context.disable(false);
   };
 
   return (

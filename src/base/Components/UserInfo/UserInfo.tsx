@@ -85,7 +85,7 @@ function linesOf(vm: UserInfoVM, variant: UserInfoVariant): string[] {
 
 function Foot({ vm, context, variant, onClose }: CardProps) {
   if (vm.isSelf()) return null;
-  const { uid, vercode, fromChannelInfo } = vm;
+  const { uid, vercode, groupName } = vm;
   if (vm.relation() === UserRelation.friend) {
     return (
       <div className="zr-userinfo-foot">
@@ -102,7 +102,7 @@ function Foot({ vm, context, variant, onClose }: CardProps) {
       onClose?.();
     }
   };
-  const ask = () => friendApplyPush(context, { uid, vercode, groupName: fromChannelInfo?.title }, sent);
+  const ask = () => friendApplyPush(context, { uid, vercode, groupName }, sent);
   return (
     <div className="zr-userinfo-foot">
       <Button type="primary" block onClick={ask}>

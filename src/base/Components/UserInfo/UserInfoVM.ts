@@ -132,6 +132,11 @@ export class UserInfoVM extends ProviderListener {
     return this.fromSubscriberOfUser?.remark ?? '';
   }
 
+  /** The group in which the person was found, if it was one. */
+  get groupName(): string | undefined {
+    return this.inGroup ? this.fromChannelInfo?.title : undefined;
+  }
+
   /** The public account number. */
   get shortNo(): string {
     return this.channelInfo?.orgData.short_no ?? '';

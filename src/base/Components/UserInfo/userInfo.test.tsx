@@ -3,8 +3,8 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { im } from '../../../im';
-import { Channel, Subscriber } from '../../../im/Channel';
-import { ChannelTypeGroup } from '../../../im/wire';
+import { Channel, ChannelInfo, Subscriber } from '../../../im/Channel';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
 import type { CommonDataSourceAPI } from '../../Service/DataSource/DataSource';
 import type { RouteContext, RouteContextOptions } from '../../Service/Route';
 import { Row, Section } from '../../Service/Section';
@@ -79,6 +79,19 @@ test('a card says why it has no profile, tries again, and starts anew for somebo
   profile = { name: '顾北' };
   await show({ uid: 'u3' });
   expect(texts('h2')).toEqual(['顾北']);
+});
+
+test.each([
+  ['a group', group, '我是群聊"八点档"的知夏'],
+  ['a chat of two', new Channel('u9', ChannelTypePerson), '我是知夏'],
+])('a friend request from a card in %s starts with who one is', async (_, fromChannel, text) => {
+  profile = {};
+  im.channelManager.setChannleInfoForCache(
+    Object.assign(new ChannelInfo(), { channel: fromChannel, title: '八点档' }),
+  );
+  await show({ fromChannel, vercode: 'c' });
+  await act(async () => frame.querySelector<HTMLElement>('.zr-userinfo-foot button')!.click());
+  expect(frame.querySelector('textarea')!.value).toBe(text);
 });
 
 test('small cards show a few sections, in a shorter form', () => {
