@@ -359,7 +359,6 @@ test('mentions are cleared with a word, though the button goes with them', async
   await page.mouse.wheel(0, -1500);
   await expect(page.getByRole('button', { name: '回到最新消息' })).toBeVisible();
   control.sendMessage(uidOf('顾北'), group, 2, { type: 1, content: '@知夏 在吗', mention: { uids: [me] } });
-  await page.getByRole('button', { name: '查看下一条 @ 我的消息' }).hover();
   await page.getByRole('button', { name: '清除 @ 提醒' }).click();
   await page.getByRole('button', { name: '清除提醒' }).click();
   await expect(page.getByText('已清除 1 条 @ 提醒，聊天消息仍保留')).toBeVisible();
