@@ -23,7 +23,7 @@ const decorated = new Set<number>([
 ]);
 
 /** Only what the service has stored can wear a skin. */
-export function canUseAppearance(message: MessageWrap, hiddeBubble = false): boolean {
+function canUseAppearance(message: MessageWrap, hiddeBubble = false): boolean {
   return (
     !hiddeBubble &&
     message.status === MessageStatus.Normal &&
@@ -36,7 +36,7 @@ export function canUseAppearance(message: MessageWrap, hiddeBubble = false): boo
 }
 
 /** The chat that the service knows the message by: one that names the user is the chat with the sender. */
-export function appearanceChannel({ channel, fromUID }: MessageWrap): Channel | undefined {
+function appearanceChannel({ channel, fromUID }: MessageWrap): Channel | undefined {
   const own = ZRApp.loginInfo.uid;
   if (channel.channelType !== ChannelTypePerson || channel.channelID !== own) return channel;
   return fromUID && fromUID !== own ? new Channel(fromUID, ChannelTypePerson) : undefined;

@@ -15,8 +15,6 @@ import { MessageContentTypeConst, MessageReasonCode, OrderFactor } from './Const
 import { type Part, splitText } from './MessageParts';
 import { ZRApp } from './ZRApp';
 
-export { Part, PartType } from './MessageParts';
-
 /** A conversation as the list shows it. The record belongs to the connection client. */
 export class ConversationWrap {
   constructor(readonly conversation: Conversation) {}
