@@ -1,4 +1,4 @@
-import { isBuiltFile, isOwnPage, isWebAddress } from './address.ts';
+import { isBuiltFile, isOwnOrigin, isOwnPage, isWebAddress } from './address.ts';
 import checkUpdate from './checkUpdate.ts';
 import { desktopConfig } from './confing.ts';
 import { getMediaAccessStatus } from './mediaAccess.ts';
@@ -71,6 +71,7 @@ export class Shell {
           return false;
         },
         mayUseDevices: (from) => this.isOwnPage(from),
+        mayNotify: (origin) => isOwnOrigin(this.entry, origin),
         mayReadFile: (address) => isBuiltFile(this.entry, address),
       },
     );

@@ -12,6 +12,7 @@ test.each([
   [entry, 'https://example.com/C:/Program%20Files/Corvale/build/index.html', false],
   [entry, 'javascript:alert(1)', false],
   [entry, '', false],
+  [entry.replace('C:', 'c:'), entry, true],
   [server, 'http://localhost:3000/login?sid=1', true],
   [server, 'http://localhost:3001/', false],
   [server, 'http://localhost:3000.example.com/', false],
@@ -29,6 +30,7 @@ test.each([
   ['file://server/C:/Program%20Files/Corvale/build/x', false],
 ])('may the page read %s? %s', (address, expected) => {
   expect(isBuiltFile(entry, address)).toBe(expected);
+  expect(isBuiltFile(entry.replace('C:', 'c:'), address)).toBe(expected);
   expect(isBuiltFile(server, address)).toBe(false);
 });
 

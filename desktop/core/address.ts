@@ -4,15 +4,27 @@
  */
 
 function parse(address: string): URL | undefined {
-  return URL.canParse(address) ? new URL(address) : undefined;
+  if (!URL.canParse(address)) return undefined;
+  const url = new URL(address);
+  // The runtime writes the letter of a Windows drive large, however the program's own path has it.
+  if (url.protocol === 'file:') {
+    url.pathname = url.pathname.replace(/^\/[a-z]:/, (drive) => drive.toUpperCase());
+  }
+  return url;
+}
+
+/** Whether an origin is that of the app's own page. All local files share one. */
+export function isOwnOrigin(entry: string, origin: string): boolean {
+  const own = parse(entry);
+  const other = parse(origin);
+  return own !== undefined && own.protocol === other?.protocol && own.host === other.host;
 }
 
 /** Whether an address shows the app's own page, whatever its query and fragment. */
 export function isOwnPage(entry: string, address: string): boolean {
+  if (!isOwnOrigin(entry, address)) return false;
   const own = parse(entry);
-  const other = parse(address);
-  if (!own || !other || own.protocol !== other.protocol || own.host !== other.host) return false;
-  return own.protocol !== 'file:' || own.pathname === other.pathname;
+  return own?.protocol !== 'file:' || own.pathname === parse(address)?.pathname;
 }
 
 /** Whether the page may read a local file: what was built with it, and nothing else of the disk. */

@@ -101,6 +101,8 @@ export interface MainWindowEvents {
   mayNavigate(address: string): boolean;
   /** Camera, microphone, screen, notifications and everything else that needs a permission. */
   mayUseDevices(from: Sender): boolean;
+  /** Whether notifications show as allowed there. The runtime tells only the origin that asks, not the page. */
+  mayNotify(origin: string): boolean;
   mayReadFile(address: string): boolean;
 }
 

@@ -38,13 +38,15 @@ function standIn() {
   const icons: string[] = [];
   const keys = new Map<string, () => void>();
   const openHandlers: ((details: { url: string }) => unknown)[] = [];
+  const permissionChecks: ((page: null, permission: string, origin: string, details: object) => boolean)[] =
+    [];
 
   class BrowserWindow extends EventEmitter {
     readonly note = { options: {} as WindowOptions, page: '', ipc: [] as string[] };
     readonly webContents = Object.assign(new EventEmitter(), {
       session: {
         setPermissionRequestHandler: vi.fn(),
-        setPermissionCheckHandler: vi.fn(),
+        setPermissionCheckHandler: (check: (typeof permissionChecks)[number]) => permissionChecks.push(check),
         webRequest: { onBeforeRequest: vi.fn() },
       },
       setWindowOpenHandler: (handler: (details: { url: string }) => unknown) => openHandlers.push(handler),
@@ -99,7 +101,7 @@ function standIn() {
   const autoUpdater = Object.assign(new EventEmitter(), { setFeedURL: vi.fn() });
   const log = { info() {}, error: vi.fn() };
   const packages = { electron, 'electron-log/main': log, 'electron-updater': { autoUpdater } };
-  return { packages, windows, asked, handlers, icons, keys, openHandlers, log };
+  return { packages, windows, asked, handlers, icons, keys, openHandlers, permissionChecks, log };
 }
 
 test('the process starts with one isolated window and a handler for every channel of the page', async () => {
@@ -115,6 +117,11 @@ test('the process starts with one isolated window and a handler for every channe
   const [main] = runtime.windows;
   expect(main?.page).toBe(pathToFileURL(join(folder, 'build/index.html')).href);
   expect(runtime.openHandlers[0]?.({ url: 'file:///etc/passwd' })).toEqual({ action: 'deny' });
+  const allows = (permission: string, origin: string) =>
+    runtime.permissionChecks[0]?.(null, permission, origin, { isMainFrame: false });
+  expect(allows('notifications', 'file:///')).toBe(true);
+  expect(allows('notifications', 'https://example.com/')).toBe(false);
+  expect(allows('media', 'file:///')).toBe(false);
 
   runtime.keys.get('CommandOrControl+shift+a')?.();
   const capture = runtime.windows[1];

@@ -85,12 +85,12 @@ function grantToOwnPage(session: Session, events: MainWindowEvents): void {
   session.setPermissionRequestHandler((page, _permission, answer, { isMainFrame, requestingUrl }) => {
     answer(events.mayUseDevices({ mainFrame: isMainWindow(page) && isMainFrame, address: requestingUrl }));
   });
-  session.setPermissionCheckHandler((page, _permission, _origin, { isMainFrame, requestingUrl = '' }) =>
-    events.mayUseDevices({
-      mainFrame: page !== null && isMainWindow(page) && isMainFrame,
-      address: requestingUrl,
-    }),
-  );
+  session.setPermissionCheckHandler((page, permission, origin, { isMainFrame, requestingUrl = '' }) => {
+    if (page) {
+      return events.mayUseDevices({ mainFrame: isMainWindow(page) && isMainFrame, address: requestingUrl });
+    }
+    return permission === 'notifications' && events.mayNotify(origin);
+  });
   session.webRequest.onBeforeRequest({ urls: ['file:///*'] }, ({ url }, answer) => {
     answer({ cancel: !events.mayReadFile(url) });
   });
