@@ -73,7 +73,7 @@ function pageIsOld(): boolean {
     if (!entry.isDirectory()) return entry.mtimeMs > built;
     return readdirSync(path).some((name) => newer(join(path, name)));
   };
-  return ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json'].some((name) =>
+  return ['src', 'public', 'download', 'index.html', 'vite.config.ts', 'package-lock.json'].some((name) =>
     newer(join(project, name)),
   );
 }
