@@ -1,21 +1,15 @@
 /** `npm test`: everything that must hold before a change lands, in the order that fails fastest. */
 import { spawnSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { ensureChromium } from './chromium.ts';
 
 const steps: [name: string, command: string][] = [
   ['types', 'npx tsc --noEmit'],
+  ['types of the desktop shell', 'npm --prefix desktop install && npm --prefix desktop run types'],
   ['lint and format', 'npx biome check --error-on-warnings .'],
   ['unit tests', 'npx vitest run'],
   ['build', 'npx vite build'],
   ['browser tests', 'npx playwright test'],
 ];
-if (existsSync('desktop/package.json')) {
-  steps.splice(1, 0, [
-    'types of the desktop shell',
-    'npm --prefix desktop install && npm --prefix desktop run types',
-  ]);
-}
 
 const chromium = ensureChromium();
 const env = { ...process.env, CHROMIUM: chromium };
