@@ -115,9 +115,14 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   if (options.large) addLargeAccount(service);
   const control = options.controlled ? new Control(service) : undefined;
   const server = createServer(service, families, control);
-  serveSettings(server, { customerServiceUID: CUSTOMER_SERVICE_UID, ...options.pageSettings });
-  if (page && 'built' in page) servePage(server, resolve(page.built));
-  if (page && 'source' in page) await servePageLive(server, page.source);
+  if (page) {
+    const folder = 'built' in page ? page.built : join(page.source, 'public');
+    // The shell, too, asks the service that its page comes from.
+    const own = { serviceURL: '', customerServiceUID: CUSTOMER_SERVICE_UID, ...options.pageSettings };
+    serveSettings(server, resolve(folder), own);
+    if ('built' in page) servePage(server, resolve(page.built));
+    else await servePageLive(server, page.source);
+  }
   sockets.attach(server.server);
   await server.listen({ port, host }).catch((error) => {
     sockets.stop();

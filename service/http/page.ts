@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import fastifyStatic from '@fastify/static';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
@@ -33,10 +33,14 @@ function sendPage(folder: string, { url }: FastifyRequest, reply: FastifyReply):
   return reply.type('text/html; charset=utf-8').header('cache-control', 'no-cache').send(html);
 }
 
-/** What this installation sets for the page, in place of the file that the page was built with. */
-export function serveSettings(app: FastifyInstance, settings: Partial<PageSettings>): void {
-  const script = `window.corvaleSettings = ${JSON.stringify(settings)};\n`;
+/** The settings beside the page, with those on top that only this service can know. */
+export function serveSettings(app: FastifyInstance, folder: string, settings: Partial<PageSettings>): void {
+  const file = join(folder, 'settings.js');
+  const own = `\nObject.assign((window.corvaleSettings ??= {}), ${JSON.stringify(settings)});\n`;
   app.get('/settings.js', (_request, reply) =>
-    reply.type('text/javascript; charset=utf-8').header('cache-control', 'no-cache').send(script),
+    reply
+      .type('text/javascript; charset=utf-8')
+      .header('cache-control', 'no-cache')
+      .send((existsSync(file) ? readFileSync(file, 'utf8') : '') + own),
   );
 }

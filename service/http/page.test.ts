@@ -1,0 +1,39 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestService, type TestService } from '../testing/startTestService.ts';
+
+const built = mkdtempSync(join(tmpdir(), 'corvale-page-'));
+let service: TestService;
+
+beforeAll(async () => {
+  writeFileSync(join(built, 'index.html'), '<!doctype html><head><title>Corvale</title></head>');
+  writeFileSync(
+    join(built, 'settings.js'),
+    "window.corvaleSettings = { serviceURL: 'https://elsewhere/', mapURL: 'https://map/' };",
+  );
+  service = await startTestService({ page: { built } });
+});
+afterAll(async () => {
+  await service.stop();
+  rmSync(built, { recursive: true });
+});
+
+it('gives the page the settings beside it, but its own address', async () => {
+  const script = await (await fetch(`${service.address}/settings.js`)).text();
+  const window: { corvaleSettings?: object } = {};
+  new Function('window', script)(window);
+  expect(window.corvaleSettings).toMatchObject({ mapURL: 'https://map/', serviceURL: '' });
+});
+
+it.each([
+  ['/', 200],
+  ['/moments/u_1?sid=2', 200],
+  ['/assets/gone.js', 404],
+  ['/api/other', 404],
+])('answers %s with %i', async (path, status) => {
+  const reply = await fetch(service.address + path);
+  expect([reply.status, reply.url]).toEqual([status, service.address + path]);
+  expect((await reply.text()).includes('<title>Corvale</title>')).toBe(status === 200);
+});
