@@ -1,3 +1,4 @@
+import { groupNameOf } from '../base/Components/ChannelSetting/memberNames';
 import { SmallTableEdit } from '../base/Components/List/SmallTableEdit';
 import { toast } from '../base/Components/Look/toast';
 import { failureMessage } from '../base/Service/Failure';
@@ -17,7 +18,7 @@ export function MemberTable({ members, addTitle, onAdd, canRemove = () => true, 
   const items = members.map((member) => ({
     id: member.uid,
     icon: ZRApp.shared.avatarUser(member.uid),
-    name: member.remark || member.name,
+    name: groupNameOf(member),
     showAction: canRemove(member),
     onAction: () => remove(member.uid).catch((failure) => toast.error(failureMessage(failure))),
   }));

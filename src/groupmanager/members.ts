@@ -1,3 +1,4 @@
+import { groupNameOf } from '../base/Components/ChannelSetting/memberNames';
 import { IndexTableItem } from '../base/Components/IndexTable/itemIndex';
 import { GroupRole, SubscriberStatus } from '../base/Service/Const';
 import type { ChannelSettingRouteData } from '../base/Service/RouteData';
@@ -26,6 +27,6 @@ export function heirsOf({ subscribers }: Members, others: string[]): Subscriber[
   return subscribers.filter(({ uid }) => !others.includes(uid));
 }
 
-export function toItem({ uid, remark, name, avatar }: Subscriber): IndexTableItem {
-  return new IndexTableItem(uid, remark || name, avatar);
+export function toItem(member: Subscriber): IndexTableItem {
+  return new IndexTableItem(member.uid, groupNameOf(member), member.avatar);
 }

@@ -9,6 +9,7 @@ import { ChannelTypePerson } from '../../im/wire';
 import { ContactsPage } from '../Contacts/ContactsPage';
 import { FriendAdd } from '../FriendAdd/FriendAdd';
 import { type ListedApply, NewFriendVM } from './NewFriendVM';
+import '../Contacts/channelRow.css';
 import './newFriend.css';
 
 /** The requests for friendship that this user got. */

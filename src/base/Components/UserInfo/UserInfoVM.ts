@@ -12,7 +12,7 @@ import { ZRApp } from '../../Service/ZRApp';
 
 /** One user's profile, as the card and the contact's page show it. */
 export class UserInfoVM extends ProviderListener {
-  /** The group that the card was opened from, with both people's member records. */
+  /** The chat that the card was opened from; in a group both people have member records. */
   fromChannelInfo?: ChannelInfo;
   fromSubscriberOfUser?: Subscriber;
   subscriberOfMy?: Subscriber;
