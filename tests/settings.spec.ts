@@ -128,6 +128,19 @@ test.describe('what an installation sets', () => {
     await expect(missing).toBeDisabled();
     await expect(missing).toHaveAttribute('title', '隐私政策地址尚未配置');
   });
+
+  test('can be read before one agrees to it', async ({ corvale }) => {
+    const page = await corvale.openLoggedOut();
+    const address = 'https://corvale.example/terms';
+    await page.context().route(address, (route) => route.fulfill({ body: 'terms' }));
+    const [terms] = await Promise.all([
+      page.context().waitForEvent('page'),
+      page.getByRole('button', { name: '《用户协议》' }).click(),
+    ]);
+    await expect(terms).toHaveURL(address);
+    await page.getByRole('button', { name: '《隐私协议》' }).click();
+    await expect(page.getByText('隐私协议暂未配置')).toBeVisible();
+  });
 });
 
 test('the account card leads to the own profile; banners switch off with their sounds', async ({
