@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { failureMessage } from '../../Service/Failure';
 import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 import { KitProvider } from './KitProvider';
 import { toast } from './toast';
@@ -9,11 +10,6 @@ export interface DialogOptions
   content?: ReactNode;
   /** What the button does. The dialog waits for it; when it fails, it says why and stays open. */
   onOk?: () => unknown;
-}
-
-function reason(error: unknown): string {
-  const { msg, message } = (error ?? {}) as { msg?: string; message?: string };
-  return msg || message || '操作失败';
 }
 
 /** Opens a dialog in a root of its own; resolves with whether it was confirmed. */
@@ -49,7 +45,7 @@ function ask({ content, onOk, ...look }: DialogOptions): Promise<boolean> {
         close(true);
       } catch (error) {
         draw(true, false);
-        toast.error(reason(error));
+        toast.error(failureMessage(error, '操作失败'));
       }
     };
     draw(true, false);
