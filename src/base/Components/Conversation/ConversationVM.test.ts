@@ -9,6 +9,7 @@ import { Reason, type WireMessage } from '../../../im/wire';
 import { EndpointID } from '../../Service/Const';
 import type { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
 import type { MessageWrap } from '../../Service/Model';
+import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { TypingManager } from '../../Service/TypingManager';
 import { ZRApp } from '../../Service/ZRApp';
 import { ConversationVM } from './ConversationVM';
@@ -322,6 +323,20 @@ describe('what happens to messages', () => {
     await settle();
     expect(hook).toHaveBeenLastCalledWith(ann, 300, 100);
     im.provider.syncMessageExtraCallback = undefined;
+  });
+
+  it('brings no listed word in, by a new text or by an edited one', async () => {
+    const mask = (text: string) => text.replace('坏话', '**');
+    const filter = vi.spyOn(ProhibitwordsService.shared, 'filter').mockImplementation(mask);
+    const edit = { messageID: '2', isEdit: true, contentEdit: new MessageText('又是坏话') };
+    im.provider.syncMessageExtraCallback = async () => [Object.assign(new MessageExtra(), edit)];
+    await asked[0]!.answer([stored(1, { content: new MessageText('坏话') }), 2]);
+    command('syncMessageExtra', {});
+    await settle();
+    const shown = [1, 2].map((seq) => vm.findMessageWithMessageSeq(seq)?.parts[0]?.text);
+    expect(shown).toEqual(['**', '又是**']);
+    im.provider.syncMessageExtraCallback = undefined;
+    filter.mockRestore();
   });
 
   it('clears the chat, with what was refused in it and what is still on its way', async () => {

@@ -463,9 +463,8 @@ export class ConversationVM extends ProviderListener {
   private prepare(row: MessageWrap): void {
     const revoker = this.revokers.get(row.messageID);
     if (revoker !== undefined) Object.assign(row, { revoke: true, revoker });
-    if (row.content instanceof MessageText) {
-      row.content.text = ProhibitwordsService.shared.filter(row.content.text);
-    }
+    const isMasked = [row.content, row.remoteExtra.contentEdit].map(maskWords).includes(true);
+    if (isMasked) row.resetParts();
   }
 
   private openingSeq(): number {
@@ -480,6 +479,14 @@ export class ConversationVM extends ProviderListener {
     const message = TypingManager.shared.getFakeTypingMessage(this.channel);
     return message && new MessageWrap(message);
   }
+}
+
+/** Tells whether there was something to mask. */
+function maskWords(content?: MessageContent): boolean {
+  if (!(content instanceof MessageText)) return false;
+  const { text } = content;
+  content.text = ProhibitwordsService.shared.filter(text);
+  return content.text !== text;
 }
 
 const logPageFailure = (failure: unknown) => logFailure('消息加载失败', failure);
