@@ -5,6 +5,7 @@ import { Channel } from '../../../im/Channel';
 import { Reminder } from '../../../im/Conversation';
 import { MessageText } from '../../../im/contents/MessageText';
 import { Message, MessageExtra } from '../../../im/Message';
+import { Reply } from '../../../im/MessageContent';
 import { Reason, type WireMessage } from '../../../im/wire';
 import { EndpointID } from '../../Service/Const';
 import type { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
@@ -325,16 +326,19 @@ describe('what happens to messages', () => {
     im.provider.syncMessageExtraCallback = undefined;
   });
 
-  it('brings no listed word in, by a new text or by an edited one', async () => {
+  it('brings no listed word in, by a text, its quote or its edit', async () => {
     const mask = (text: string) => text.replace('坏话', '**');
     const filter = vi.spyOn(ProhibitwordsService.shared, 'filter').mockImplementation(mask);
     const edit = { messageID: '2', isEdit: true, contentEdit: new MessageText('又是坏话') };
     im.provider.syncMessageExtraCallback = async () => [Object.assign(new MessageExtra(), edit)];
-    await asked[0]!.answer([stored(1, { content: new MessageText('坏话') }), 2]);
+    const content = new MessageText('坏话');
+    content.reply = Object.assign(new Reply(), { content: new MessageText('坏话') });
+    await asked[0]!.answer([stored(1, { content }), 2]);
     command('syncMessageExtra', {});
     await settle();
     const shown = [1, 2].map((seq) => vm.findMessageWithMessageSeq(seq)?.parts[0]?.text);
     expect(shown).toEqual(['**', '又是**']);
+    expect(content.reply.content.conversationDigest).toBe('**');
     im.provider.syncMessageExtraCallback = undefined;
     filter.mockRestore();
   });

@@ -463,7 +463,8 @@ export class ConversationVM extends ProviderListener {
   private prepare(row: MessageWrap): void {
     const revoker = this.revokers.get(row.messageID);
     if (revoker !== undefined) Object.assign(row, { revoke: true, revoker });
-    const isMasked = [row.content, row.remoteExtra.contentEdit].map(maskWords).includes(true);
+    const { content, remoteExtra } = row;
+    const isMasked = [content, content.reply?.content, remoteExtra.contentEdit].map(maskWords).includes(true);
     if (isMasked) row.resetParts();
   }
 
