@@ -4,6 +4,7 @@ import { isSystemContentType } from '../../im/contents/SystemContent';
 import type { Message } from '../../im/Message';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
 import { formatConversationDigest } from '../Utils/conversationDigest';
+import { ProhibitwordsService } from './ProhibitwordsService';
 import { ZRApp } from './ZRApp';
 
 const SHOWN_MS = 5000;
@@ -38,10 +39,9 @@ export class Notifications {
   /** Who wrote, in a group, and what. */
   textOf({ channel, content, fromUID }: Message): string {
     const inGroup = channel.channelType === ChannelTypeGroup;
-    return formatConversationDigest(
-      content,
-      inGroup ? displayName(new Channel(fromUID, ChannelTypePerson)) : '',
-    );
+    const sender = inGroup ? displayName(new Channel(fromUID, ChannelTypePerson)) : '';
+    // The chat masks its texts only when it shows them, which is later.
+    return ProhibitwordsService.shared.filter(formatConversationDigest(content, sender));
   }
 
   /** Shows the text in place of the notification before it, unless the chat or the message asks for silence. */
