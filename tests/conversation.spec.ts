@@ -99,6 +99,18 @@ test.describe('paging', () => {
     expect(await numbers(page)).toEqual(texts(1, 200));
   });
 
+  test('fills a window higher than a page from below', async ({ corvale }) => {
+    for (let n = 1; n <= 150; n += 1) controlOf(corvale).sendMessage(friendUID, me, 1, `第${n}条`);
+    const read = { channel_id: friendUID, channel_type: 1, unread: 0 };
+    await corvale.request('知夏', 'PUT', 'coversation/clearUnread', read);
+    const page = await corvale.open('知夏', { context: { viewport: { width: 1200, height: 2100 } } });
+    await openChat(page, friend);
+    await expect.poll(() => count(page)).toBeGreaterThan(60);
+    await place(page);
+    await expect(row(page, '第150条')).toBeInViewport();
+    expect(await count(page)).toBeLessThan(100);
+  });
+
   test('leaves the menu of a message open until the message moves', async ({ corvale }) => {
     await history(corvale, 60);
     const page = await corvale.open('知夏');

@@ -28,6 +28,7 @@ let asked: {
 const list = {
   scrollToRow: vi.fn(),
   scrollToEnd: vi.fn(),
+  keepEnd: vi.fn(),
   redraw: vi.fn(),
   inSight: () => vm.messages.slice(-1),
   capacity: () => 100,
@@ -353,6 +354,14 @@ describe('what happens to messages', () => {
     arrive(61);
     expect(seqs()).toEqual([61]);
     expect(ConversationVM.sendQueue.rows(ann)).toEqual([]);
+  });
+
+  it('leaves what arrives while the chat is being cleared', async () => {
+    await asked[0]!.answer(range(31, 60));
+    arrive(61);
+    ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, ann);
+    await asked[1]!.answer([61]);
+    expect(seqs()).toEqual([61]);
   });
 });
 

@@ -40,6 +40,8 @@ type ShownField = 'showScrollToBottomBtn' | 'isFileOver' | 'selectMessage' | 'cu
 export interface MessageListHandle {
   scrollToRow(row: MessageWrap): void;
   scrollToEnd(animated: boolean): void;
+  /** Stays at the end, if it was there, when rows have come above. */
+  keepEnd(): void;
   redraw(row: MessageWrap): void;
   /** The rows in sight, the topmost first. */
   inSight(): MessageWrap[];
@@ -192,7 +194,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   pulldownMessages(): Promise<void> {
-    return this.extend(() => this.pages.older());
+    return this.extend(() => this.pages.older(), this.keepEnd);
   }
 
   pullupMessages(): Promise<void> {
@@ -415,13 +417,17 @@ export class ConversationVM extends ProviderListener {
     this.read.seen(this.read.newestSeq);
     this.read.refreshNewMsgCount();
     this.refreshMessages();
+    // Only what arrived while the service was clearing is left.
+    if (this.read.conversation?.lastMessage) this.syncMessages(0).catch(logPageFailure);
   };
 
   // Drawing
 
-  private async extend(load: () => Promise<boolean>): Promise<void> {
+  private readonly keepEnd = () => this.list?.keepEnd();
+
+  private async extend(load: () => Promise<boolean>, drawn?: () => void): Promise<void> {
     try {
-      if (await load()) this.showPage();
+      if (await load()) this.showPage(drawn);
     } catch (failure) {
       logPageFailure(failure);
       this.isDrawing = true;
@@ -442,7 +448,7 @@ export class ConversationVM extends ProviderListener {
     if (this.isDrawing) {
       this.cancelMore = afterPaint(() => {
         this.drawnFrom = Math.max(0, this.drawnFrom - MORE_ROWS);
-        this.showPage();
+        this.showPage(this.keepEnd);
       });
     } else this.onIdle?.();
   }

@@ -28,7 +28,7 @@ export class ListScroll {
   private lastRowHeight = 0;
   private readonly sizes = new ResizeObserver(() => {
     this.lastRowHeight = this.rows.lastElementChild?.getBoundingClientRect().height ?? 0;
-    if (this.isAtEnd && !this.frame) this.toEnd(false);
+    this.keepEnd();
   });
 
   /** `rows` is the element in the list that holds the rows and nothing else. */
@@ -75,6 +75,14 @@ export class ListScroll {
     this.from = this.position;
     this.start = performance.now() - HEAD_START_MS;
     if (!isMoving) this.step(performance.now());
+  }
+
+  /**
+   * To be called when rows have come above the others: the browser doesn't always hold the place, least of all in a
+   * list that couldn't be scrolled before.
+   */
+  keepEnd(): void {
+    if (this.isAtEnd && !this.frame) this.toEnd(false);
   }
 
   private readonly step = (now: number) => {

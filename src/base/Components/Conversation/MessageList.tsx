@@ -61,6 +61,10 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
     this.scroll.toEnd(animated);
   }
 
+  keepEnd(): void {
+    this.scroll.keepEnd();
+  }
+
   redraw(row: MessageWrap): void {
     this.views.get(elementIDOf(row))?.forceUpdate();
   }
