@@ -59,15 +59,26 @@ test('a page that fails is asked for again by the next scroll', async ({ corvale
   await expect(hits(page).last()).toContainText('暗号第1条');
 });
 
-test('a message that was found opens its chat where it stands', async ({ corvale }) => {
+test('a message that was found opens its chat where it stands, as often as it is chosen', async ({
+  corvale,
+}) => {
   say(corvale, '很久以前的约定');
   for (let number = 1; number <= 80; number += 1) say(corvale, `后来的第${number}条`);
   const page = await openSearch(corvale);
+  const message = (text: string) => page.locator('.zr-message-item', { hasText: text });
   await field(page).fill('约定');
   await hits(page).click();
-  await expect(page.locator('.zr-message-item', { hasText: '很久以前的约定' })).toBeInViewport();
+  await expect(message('很久以前的约定')).toBeInViewport();
   await expect(field(page)).toHaveCount(0);
   await expect(chat(page, '白榆').first()).toBeVisible();
+
+  await page.getByRole('button', { name: '回到最新消息' }).click();
+  await expect(message('后来的第51条')).toBeAttached();
+  await expect(message('后来的第80条')).toBeInViewport();
+  await page.getByRole('button', { name: '搜索对话或工会框' }).click();
+  await field(page).fill('约定');
+  await hits(page).click();
+  await expect(message('很久以前的约定')).toBeInViewport();
 });
 
 test('the conversations stay as they are while the search opens, closes and is left by a click', async ({

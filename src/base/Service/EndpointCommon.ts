@@ -59,6 +59,8 @@ type Builder<Param, Result> = (param: Param) => Result | null | undefined;
 export class EndpointCommon {
   /** The view of an open conversation; set by start-up, since it lies above this registry. */
   conversationPage?: ComponentType<ConversationPageProps>;
+  /** Of the conversation that was opened last. */
+  private pageKey = '';
   private readonly _onLogins: (() => void)[] = [];
 
   constructor(
@@ -102,7 +104,8 @@ export class EndpointCommon {
       EndpointID.showConversation,
       ({ channel, opts }: { channel: Channel; opts?: ShowConversationOptions }) => {
         const seq = opts?.initLocateMessageSeq || 0;
-        this.openPage(channel, seq > 0 ? seq : lastReadSeq(channel));
+        if (seq > 0) this.openPage(channel, seq, true);
+        else this.openPage(channel, lastReadSeq(channel));
       },
     );
   }
@@ -258,11 +261,14 @@ export class EndpointCommon {
     return this.entries(category, param).map(({ id, node }) => createElement(Fragment, { key: id }, node));
   }
 
-  private openPage(channel: Channel, initLocateMessageSeq: number): void {
+  private openPage(channel: Channel, initLocateMessageSeq: number, isWanted = false): void {
     if (!this.conversationPage) return;
     const channelKey = channel.getChannelKey();
     // Another place in the same chat is another page.
-    const key = initLocateMessageSeq > 0 ? `${channelKey}-${initLocateMessageSeq}` : channelKey;
+    let key = initLocateMessageSeq > 0 ? `${channelKey}-${initLocateMessageSeq}` : channelKey;
+    // So is a message that the user wants to see again, having scrolled away from it.
+    if (isWanted && key === this.pageKey) key += '-again';
+    this.pageKey = key;
     this.rightStack.replaceToRoot(
       createElement(this.conversationPage, { key, channel, initLocateMessageSeq }),
     );
