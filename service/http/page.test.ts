@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -13,6 +13,8 @@ beforeAll(async () => {
     join(built, 'settings.js'),
     "window.corvaleSettings = { serviceURL: 'https://elsewhere/', mapURL: 'https://map/' };",
   );
+  mkdirSync(join(built, 'download'));
+  writeFileSync(join(built, 'download/index.html'), '<!doctype html><title>下载</title>');
   service = await startTestService({ page: { built } });
 });
 afterAll(async () => {
@@ -27,8 +29,16 @@ it('gives the page the settings beside it, but its own address', async () => {
   expect(window.corvaleSettings).toMatchObject({ mapURL: 'https://map/', serviceURL: '' });
 });
 
+it('opens the download page at its folder', async () => {
+  for (const path of ['/download', '/download/']) {
+    expect(await (await fetch(service.address + path)).text()).toContain('下载');
+  }
+});
+
 it.each([
   ['/', 200],
+  ['/index.html', 200],
+  ['/?sid=2', 200],
   ['/moments/u_1?sid=2', 200],
   ['/assets/gone.js', 404],
   ['/api/other', 404],

@@ -8,7 +8,9 @@ import type { PageSettings } from '../../src/base/Utils/pageSettings.ts';
 export function servePage(app: FastifyInstance, folder: string): void {
   app.register(fastifyStatic, {
     root: folder,
-    index: false,
+    // The download page is a folder of its own.
+    index: 'index.html',
+    redirect: true,
     decorateReply: false,
     cacheControl: false,
     setHeaders(reply, path) {
