@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useReducer, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { ZRViewQueue } from '../ViewQueue/ZRViewQueue';
 import './layout.css';
 
@@ -29,16 +29,21 @@ export function ZRLayout({
   onRightContext,
 }: ZRLayoutProps) {
   const [rightQueue, setRightQueue] = useState<ZRViewQueue>();
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [open, setOpen] = useState(false);
+  const [size, setSize] = useState(screenSize);
 
   useEffect(() => {
-    window.addEventListener('resize', redraw);
-    return () => window.removeEventListener('resize', redraw);
+    const measure = () => setSize(screenSize());
+    window.addEventListener('resize', measure);
+    return () => window.removeEventListener('resize', measure);
   }, []);
 
   useEffect(() => {
-    rightQueue?.addRouteListener(redraw);
-    return () => rightQueue?.removeRouteListener(redraw);
+    if (!rightQueue) return;
+    const follow = () => setOpen(rightQueue.viewCount() > 0);
+    follow();
+    rightQueue.addRouteListener(follow);
+    return () => rightQueue.removeRouteListener(follow);
   }, [rightQueue]);
 
   const takeRight = useCallback(
@@ -49,10 +54,9 @@ export function ZRLayout({
     [onRightContext],
   );
 
-  const open = !!rightQueue && rightQueue.viewCount() > 0;
   return (
     <div className="zr-layout">
-      <div className="zr-layout-tab">{onRenderTab(screenSize())}</div>
+      <div className="zr-layout-tab">{onRenderTab(size)}</div>
       <main className={`zr-layout-content${open ? ' zr-layout-open' : ''}`}>
         <div className={`zr-layout-content-left${open ? ' zr-conversation-open' : ''}`}>
           <ZRViewQueue onContext={onLeftContext}>{contentLeft}</ZRViewQueue>
