@@ -1,9 +1,9 @@
 import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
-import { serves } from '../people.ts';
 import type { Service } from '../Service.ts';
 import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../store/channels.ts';
 import { isDeleted, isWithheld } from '../store/chats.ts';
 import type { Extra, Group, Reminder, Side, StoredMessage } from '../store/records.ts';
+import { serves } from '../store/relations.ts';
 
 /** Records as replies carry them. Flags are the numbers 0 and 1; ids of messages are texts. */
 

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
-import { serves, sourceOfVercode } from '../../people.ts';
 import { channelKey } from '../../store/channels.ts';
 import type { User } from '../../store/records.ts';
+import { serves, sourceOfVercode } from '../../store/relations.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';

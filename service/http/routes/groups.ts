@@ -1,6 +1,6 @@
-import { groupVercode } from '../../people.ts';
 import { groupKey } from '../../store/channels.ts';
 import type { Member } from '../../store/records.ts';
+import { groupVercode } from '../../store/relations.ts';
 import { groupOf, managedGroup } from '../access.ts';
 import { Fields } from '../fields.ts';
 import type { Routes } from '../server.ts';

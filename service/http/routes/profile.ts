@@ -1,5 +1,5 @@
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
-import { acquaintances } from '../../people.ts';
+import { acquaintances } from '../../store/relations.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';

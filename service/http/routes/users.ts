@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
 import { SOCKET_PATH } from '../../im/Sockets.ts';
-import { groupVercode } from '../../people.ts';
+import { groupVercode } from '../../store/relations.ts';
 import { chatOf } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';

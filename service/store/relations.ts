@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
-import { ChannelTypeCustomerService, channelID, channelKey, groupOfChannel } from './store/channels.ts';
-import type { Store } from './store/Store.ts';
+import { ChannelTypeCustomerService, channelID, channelKey, groupOfChannel } from './channels.ts';
+import type { Store } from './Store.ts';
 
 /**
  * The code that a friend request must carry. Each user has one for whoever found them by number, QR code or
