@@ -5,10 +5,11 @@ import { Channel, Conversation, im } from '../im';
 import { ConversationAction } from '../im/Conversation';
 import { registerCoreMenus } from './coreMenus';
 
-test('the badges follow conversations and friend requests, the tray follows the sidebar', () => {
+test('badges follow conversations and friend requests; the shell hears the count and can show the chats', () => {
   const send = vi.fn();
   window.poweredByShell = true;
-  window.ipc = { send } as unknown as typeof window.ipc;
+  const on = vi.fn();
+  window.ipc = { send, on } as unknown as typeof window.ipc;
   const unread = vi.spyOn(im.conversationManager, 'getAllUnreadCount').mockReturnValue(0);
   const friends = vi.spyOn(ZRApp.shared, 'getFriendApplysUnreadCount').mockReturnValue(0);
   registerCoreMenus([{ id: 'planned', routePath: '/planned', title: '日历', sort: 1500 }]);
@@ -26,6 +27,12 @@ test('the badges follow conversations and friend requests, the tray follows the 
     ['contacts', 0],
   ]);
   expect(send).toHaveBeenLastCalledWith('conversation-anager-unread-count', 7);
+
+  const navigate = vi.fn();
+  ZRApp.mittBus.on('main:navigate-menu', navigate);
+  const [[channel, show]] = on.mock.calls;
+  show({});
+  expect([channel, navigate.mock.lastCall]).toEqual(['show-conversations', ['chat']]);
 
   friends.mockReturnValue(2);
   ZRApp.endpointManager.invokes('friendApplyDataChange');

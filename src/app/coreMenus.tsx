@@ -44,6 +44,7 @@ export function registerCoreMenus(planned = PLANNED_FEATURES): void {
     },
     1000,
   );
+  shellIPC()?.on('show-conversations', () => ZRApp.mittBus.emit('main:navigate-menu', 'chat'));
   ZRApp.route.register('/', () => <ChatPage />);
   ZRApp.endpoints.conversationPage = ChatContentPage;
   ZRApp.shared.setFriendApplysUnreadCount();
