@@ -29,6 +29,8 @@ export function installerConfig(updateServer: string, day = new Date()) {
         NSMicrophoneUsageDescription: '语音消息和通话需要使用麦克风',
       },
     },
+    // The name by which the download page offers it.
+    dmg: { artifactName: `CangyuIM.\${ext}` },
     linux: { target: 'AppImage', category: 'Network' },
   };
 }
