@@ -4,7 +4,7 @@ import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
 import { ChannelRow } from '../Contacts/ChannelRow';
-import { ContactsPage } from '../Contacts/ContactsPage';
+import { ContactsSubPage } from '../Contacts/ContactsSubPage';
 import { BlacklistVM } from './BlacklistVM';
 
 /** The people whom the user has blacklisted. Their cards let them out again. */
@@ -15,7 +15,7 @@ export function Blacklist() {
       render={(vm) => {
         const people = vm.blacklist();
         return (
-          <ContactsPage title="黑名单">
+          <ContactsSubPage title="黑名单">
             {people.length === 0 && <Empty text="黑名单中没有人" />}
             {people.map(({ uid, name }) => (
               <ChannelRow
@@ -25,7 +25,7 @@ export function Blacklist() {
                 onClick={() => ZRApp.shared.baseContext?.showUserInfo(uid)}
               />
             ))}
-          </ContactsPage>
+          </ContactsSubPage>
         );
       }}
     />

@@ -3,7 +3,7 @@ import { Empty, Failed, Skeleton } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { ChannelRow } from '../Contacts/ChannelRow';
-import { ContactsPage } from '../Contacts/ContactsPage';
+import { ContactsSubPage } from '../Contacts/ContactsSubPage';
 import { GroupSaveVM } from './GroupSaveVM';
 import { NewGroup } from './NewGroup';
 
@@ -14,7 +14,7 @@ export function GroupSave() {
 
 function Page({ vm }: { vm: GroupSaveVM }) {
   return (
-    <ContactsPage
+    <ContactsSubPage
       title="保存的群聊"
       action={
         <Button size="small" onClick={() => ZRApp.routeLeft.push(<NewGroup />)}>
@@ -33,6 +33,6 @@ function Page({ vm }: { vm: GroupSaveVM }) {
           onClick={() => ZRApp.endpoints.showConversation(channel)}
         />
       ))}
-    </ContactsPage>
+    </ContactsSubPage>
   );
 }

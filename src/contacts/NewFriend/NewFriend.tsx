@@ -6,7 +6,7 @@ import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
-import { ContactsPage } from '../Contacts/ContactsPage';
+import { ContactsSubPage } from '../Contacts/ContactsSubPage';
 import { FriendAdd } from '../FriendAdd/FriendAdd';
 import { type ListedApply, NewFriendVM } from './NewFriendVM';
 import '../Contacts/channelRow.css';
@@ -22,7 +22,7 @@ function Page({ vm }: { vm: NewFriendVM }) {
   const add = () => ZRApp.routeLeft.push(<FriendAdd onBack={() => ZRApp.routeLeft.pop()} />);
   const isEmpty = friendApplys.length === 0;
   return (
-    <ContactsPage
+    <ContactsSubPage
       title="新的朋友"
       action={
         <Button size="small" onClick={add}>
@@ -52,7 +52,7 @@ function Page({ vm }: { vm: NewFriendVM }) {
       {friendApplys.map((apply) => (
         <Request key={apply.to_uid} vm={vm} apply={apply} />
       ))}
-    </ContactsPage>
+    </ContactsSubPage>
   );
 }
 

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { ZRViewQueueHeader } from '../../base/Components/ViewQueue/ZRViewQueueHeader';
 import { ZRApp } from '../../base/Service/ZRApp';
-import './contactsPage.css';
+import './contactsSubPage.css';
 
-interface ContactsPageProps {
+interface ContactsSubPageProps {
   title: string;
   /** Stands at the right of the title. */
   action?: ReactNode;
@@ -11,11 +11,11 @@ interface ContactsPageProps {
 }
 
 /** A page that lies over the contacts until the user goes back. */
-export function ContactsPage({ title, action, children }: ContactsPageProps) {
+export function ContactsSubPage({ title, action, children }: ContactsSubPageProps) {
   return (
-    <div className="zr-contactspage">
+    <div className="zr-contactssubpage">
       <ZRViewQueueHeader title={title} action={action} onBack={() => ZRApp.routeLeft.pop()} />
-      <div className="zr-contactspage-body">{children}</div>
+      <div className="zr-contactssubpage-body">{children}</div>
     </div>
   );
 }
