@@ -1,10 +1,10 @@
 import { toast } from '../../base/Components/Look/toast';
 import type { ConversationContext } from '../../base/Service/ConversationContext';
-import type { Contacts } from '../../base/Service/DataSource/Contacts';
+import { type Contacts, isFriend } from '../../base/Service/DataSource/Contacts';
 import { failureMessage } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { cardName, isFriend } from './friends';
+import { cardName } from './friends';
 import { cardOf } from './shareCard';
 
 /** A message that can't leave yet waits in the chat; the dialog doesn't wait with it for longer than this. */

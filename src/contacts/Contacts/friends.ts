@@ -1,10 +1,4 @@
-import { UserRelation } from '../../base/Service/Const';
-import { type Contacts, ContactsStatus } from '../../base/Service/DataSource/Contacts';
-
-/** The synced contacts also hold blacklisted people and, until the page is loaded again, former friends. */
-export function isFriend({ status, follow }: Contacts): boolean {
-  return follow === UserRelation.friend && status !== ContactsStatus.Blacklist;
-}
+import { type Contacts, isFriend } from '../../base/Service/DataSource/Contacts';
 
 /** The name that the user gave the friend, else the friend's own. */
 export function contactName({ remark, name }: Contacts): string {

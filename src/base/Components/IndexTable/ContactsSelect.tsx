@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { UserRelation } from '../../Service/Const';
+import { isFriend } from '../../Service/DataSource/Contacts';
 import { ZRApp } from '../../Service/ZRApp';
 import { type FinishButtonContext, ZRViewQueueHeader } from '../ViewQueue/ZRViewQueueHeader';
 import { IndexTableItem } from './itemIndex';
@@ -17,11 +17,11 @@ export interface ContactsSelectProps {
 
 function contactItems(): IndexTableItem[] {
   return ZRApp.dataSource.contactsList
-    .filter((contact) => contact.status !== UserRelation.blacklist)
+    .filter(isFriend)
     .map((contact) => new IndexTableItem(contact.uid, contact.name, contact.avatar));
 }
 
-/** A picker of the user's contacts. */
+/** A picker of the user's friends. */
 export function ContactsSelect({
   onSelect,
   disableSelectList,

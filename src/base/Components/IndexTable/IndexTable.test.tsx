@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
-import { act } from 'react';
+import { act, type ReactElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
+import { Contacts } from '../../Service/DataSource/Contacts';
+import { ZRApp } from '../../Service/ZRApp';
+import { ContactsSelect } from './ContactsSelect';
 import { IndexTable, type IndexTableProps } from './IndexTable';
 import { IndexTableItem, indexItems, searchItems } from './itemIndex';
 
@@ -27,12 +30,14 @@ test('search finds a part of the name in any case', () => {
 let root: Root | undefined;
 let frame: HTMLElement;
 
-function show(props: Omit<IndexTableProps, 'items'>) {
+function draw(view: ReactElement) {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   frame = document.body.appendChild(document.createElement('div'));
   root = createRoot(frame);
-  act(() => root!.render(<IndexTable items={['阿鹿', '白榆', '程一诺'].map(person)} {...props} />));
+  act(() => root!.render(view));
 }
+const show = (props: Omit<IndexTableProps, 'items'>) =>
+  draw(<IndexTable items={['阿鹿', '白榆', '程一诺'].map(person)} {...props} />);
 
 afterEach(() => {
   act(() => root?.unmount());
@@ -75,4 +80,12 @@ test('a single pick is reported at once and leaves no mark', () => {
     ['白榆'],
   ]);
   expect(frame.querySelector('.zr-chosen')).toBeNull();
+});
+
+test('of the contacts only friends are offered, not who was one until now or is blacklisted', () => {
+  const contact = (name: string, follow: number, status: number) =>
+    Object.assign(new Contacts(), { uid: name, name, follow, status });
+  ZRApp.dataSource.contactsList = [contact('阿鹿', 1, 1), contact('白榆', 0, 1), contact('程一诺', 1, 2)];
+  draw(<ContactsSelect />);
+  expect(['阿鹿', '白榆', '程一诺'].filter(line)).toEqual(['阿鹿']);
 });

@@ -1,3 +1,5 @@
+import { UserRelation } from '../Const';
+
 /** A contact as synced. Only the first group of fields is filled by the sync. */
 export class Contacts {
   uid = '';
@@ -31,4 +33,9 @@ export class Contacts {
 
 export enum ContactsStatus {
   Blacklist = 2,
+}
+
+/** The synced contacts also hold blacklisted people and, until the page is loaded again, former friends. */
+export function isFriend({ status, follow }: Contacts): boolean {
+  return follow === UserRelation.friend && status !== ContactsStatus.Blacklist;
 }
