@@ -145,9 +145,9 @@ describe('login by QR code', () => {
   });
 
   test.each([
-    ['fails', 2, 'waitScan'],
-    ['succeeds', 1, 'authed'],
-  ])('a scan confirmed during another login that %s', async (outcome, codesAfter, status) => {
+    ['fails', 2, 'waitScan', false],
+    ['succeeds', 1, 'authed', true],
+  ])('a scan confirmed during another login that %s', async (outcome, codesAfter, status, busy) => {
     let finish = () => {};
     api.post.mockReturnValue(
       new Promise((resolve, reject) => {
@@ -162,7 +162,7 @@ describe('login by QR code', () => {
     finish();
     await login;
     await settle();
-    expect([codes, vm.loginStatus, vm.loginLoading]).toEqual([codesAfter, status, false]);
+    expect([codes, vm.loginStatus, vm.loginLoading]).toEqual([codesAfter, status, busy]);
     expect(api.post).toHaveBeenCalledOnce();
   });
 });
@@ -203,6 +203,12 @@ describe('login by password or SMS code', () => {
     await vi.advanceTimersByTimeAsync(20_000);
     await failed;
     expect(vm.loginLoading).toBe(false);
+  });
+
+  test('none after one that succeeded, while the next page is on its way', async () => {
+    await vm.requestLoginWithUsernameAndPwd('a', 'b');
+    await vm.requestLoginWithUsernameAndPwd('a', 'b');
+    expect(api.post).toHaveBeenCalledOnce();
   });
 
   test('a page that has been left takes no login', async () => {

@@ -284,6 +284,9 @@ export class LoginVM extends ProviderListener {
       throw new Error('浏览器无法保存登录，请检查存储空间和网站权限');
     }
     this.invalidateQRCode();
+    // Busy until the next page is there: another login would end this one.
+    this.loginLoading = true;
+    this.notifyListener();
     ZRApp.endpoints.callOnLogin();
   }
 
@@ -300,14 +303,13 @@ export class LoginVM extends ProviderListener {
       if (isCurrent()) this.loginSuccess(reply);
       return reply;
     } catch (failure) {
-      // A scan confirmed meanwhile found this login in its way, and its code can't be used any more.
-      if (isCurrent() && this.loginStatus === LoginStatus.authed) this.reStartAdvance();
-      throw failure;
-    } finally {
       if (isCurrent()) {
         this.loginLoading = false;
         this.notifyListener();
+        // A scan confirmed meanwhile found this login in its way, and its code can't be used any more.
+        if (this.loginStatus === LoginStatus.authed) this.reStartAdvance();
       }
+      throw failure;
     }
   }
 
