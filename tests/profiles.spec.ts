@@ -74,5 +74,10 @@ test('a remark and the end of a friendship show wherever the two see each other'
   for (const page of [me, other]) await expect(button(page, '发消息')).toBeHidden();
   await button(me, /^消息/).click();
   await expect(me.getByRole('option', { name: /阿鹿/ }).first()).toBeVisible();
-  await expect(me.getByRole('option', { name: /^栖栖/ })).toBeHidden();
+  await expect(me.getByRole('option', { name: /^(栖栖|南栖)/ })).toBeHidden();
+  // Nor does the emptied chat come back.
+  const chats = me.locator('.zr-conversationlist-item');
+  const left = await chats.count();
+  await me.reload();
+  await expect(chats).toHaveCount(left);
 });

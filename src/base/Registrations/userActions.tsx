@@ -64,6 +64,8 @@ async function deleteFriend(uid: string, clearMessages: boolean): Promise<void> 
   im.channelManager.fetchChannelInfo(channel);
   if (!clearMessages) return;
   await clearChat(channel);
+  // There, too, or the empty chat would come back with the next list.
+  await ZRApp.conversationProvider.deleteConversation(channel);
   im.conversationManager.removeConversation(channel);
 }
 
