@@ -84,3 +84,12 @@ it('goes on without a message that can not be drawn', async () => {
   ]);
   expect(document.getElementById('2')?.innerHTML).toBe('');
 });
+
+it('never takes the date above an older message of the same second for the one that stood there', async () => {
+  const newer = row(2);
+  await draw([newer]);
+  const date = document.getElementById('time-1');
+  await draw([row(1), newer]);
+  expect(date?.isConnected).toBe(false);
+  expect(document.getElementById('time-1')).not.toBeNull();
+});

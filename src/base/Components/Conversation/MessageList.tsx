@@ -4,7 +4,7 @@ import type { ConversationContext } from '../../Service/ConversationContext';
 import type { MessageWrap } from '../../Service/Model';
 import type { MessageListHandle } from './ConversationVM';
 import { type Beyond, ListScroll, type Places } from './ListScroll';
-import { elementIDOf, MessageRow, type RowHost } from './MessageRow';
+import { elementIDOf, keyOf, MessageRow, type RowHost } from './MessageRow';
 import './messageList.css';
 
 /** Height of a short text within a run, in px. */
@@ -124,7 +124,7 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
         <div ref={this.rows}>
           {messages.map((message) => (
             <MessageRow
-              key={elementIDOf(message)}
+              key={keyOf(message)}
               host={this}
               message={message}
               previous={message.preMessage}

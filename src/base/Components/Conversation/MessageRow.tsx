@@ -71,6 +71,12 @@ export class MessageRow extends PureComponent<MessageRowProps, { isBroken: boole
   };
 }
 
+/** A date that has come to stand above another message is another row: the list holds its place by rows. */
+export function keyOf(row: MessageWrap): string {
+  const isDate = row.contentType === MessageContentTypeConst.time;
+  return isDate ? `${elementIDOf(row)}-${row.nextMessage?.clientMsgNo}` : elementIDOf(row);
+}
+
 export function elementIDOf({ clientMsgNo, contentType }: MessageWrap): string {
   return rowElementID(clientMsgNo, contentType === MessageContentTypeConst.time);
 }
