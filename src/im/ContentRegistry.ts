@@ -50,7 +50,7 @@ export class ContentRegistry {
       ? { ...content.encodeJSON(), type: content.contentType }
       : { ...content.contentObj, type: content.contentObj.type ?? content.contentType };
     // What burns after reading does so for everybody whom it is forwarded to.
-    if (content.contentObj.flame === 1) payload.flame = 1;
+    if (content.flame) payload.flame = 1;
     if (content.mention) payload.mention = encodeMention(content.mention);
     if (content.reply) payload.reply = this.encodeReply(content.reply);
     return payload;

@@ -28,6 +28,11 @@ export abstract class MessageContent {
 
   abstract get contentType(): number;
 
+  /** It burns after reading, so only phones show it. */
+  get flame(): boolean {
+    return this.contentObj.flame === 1;
+  }
+
   /** The one-line text that stands for the message in lists, quotes and notifications. */
   get conversationDigest(): string {
     return '';

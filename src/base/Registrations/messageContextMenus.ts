@@ -18,8 +18,7 @@ export function registerMessageContextMenus(): void {
   register(
     'contextmenus.copy',
     (message) => {
-      const isHidden = message.content.contentObj.flame === 1;
-      if (message.contentType !== ContentType.text || isHidden) return undefined;
+      if (message.contentType !== ContentType.text || message.content.flame) return undefined;
       const copy = () => copyText(shownText(message)).catch(() => toast.error('复制失败'));
       return { title: '复制', onClick: copy };
     },

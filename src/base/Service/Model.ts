@@ -187,7 +187,7 @@ export class MessageWrap {
 
   /** The message burns after reading. */
   get flame(): boolean {
-    return this.content.contentObj.flame === 1;
+    return this.content.flame;
   }
 
   /** The text, cut into what is drawn differently; empty for all other contents. */

@@ -14,7 +14,7 @@ export class MessageText extends MessageContent {
   }
 
   override get conversationDigest(): string {
-    return this.contentObj.flame === 1 ? BURNING_TEXT : this.text;
+    return this.flame ? BURNING_TEXT : this.text;
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
