@@ -66,3 +66,13 @@ test('two accounts and several tabs of one browser keep out of each other’s wa
   await expect(me(first)).toContainText('知夏');
   await expect(me(second)).toContainText('南栖');
 });
+
+test('what was half written at the logout is there after the next login', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const chat = chats(page).filter({ hasText: '南栖' });
+  await chat.click();
+  await page.getByPlaceholder('请输入消息').fill('还没说完');
+  await logOut(page);
+  await logIn(page, '13800000001');
+  await expect(chat).toContainText('[草稿]还没说完');
+});

@@ -165,7 +165,10 @@ export class ZRApp extends ProviderListener {
 
   /** The user logs out. */
   logout(): void {
+    const { token } = ZRApp.loginInfo;
     ZRApp.loginInfo.logout();
+    // As the page is left, the open chat still tells what was read and half written.
+    ZRApp.apiClient.config.tokenCallback = () => token;
     window.location.reload();
   }
 
