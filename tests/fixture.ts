@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type BrowserContext, test as base, type Page } from '@playwright/test';
 import { type RunningService, type ServiceOptions, startService } from '../service/main.ts';
-import { people, type SeedName } from '../service/seed/people.ts';
+import type { SeedName } from '../service/seed/people.ts';
+import { type Login, logIn } from '../service/testing/logIn.ts';
+import { Peer } from '../service/testing/Peer.ts';
 import { startKillable } from '../service/testing/startKillable.ts';
 
 export interface Corvale extends RunningService {
@@ -74,26 +76,10 @@ export const test = base.extend<Fixtures>({
       return page;
     };
 
-    const token = async (name: SeedName) => {
-      const { phone } = people.find((person) => person.name === name)!;
-      const reply = await fetch(`${service.address}/api/v1/user/login`, {
-        method: 'POST',
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify({
-          username: `0086${phone}`,
-          password,
-          flag: 1,
-          device: { device_id: `test-${phone}`, device_name: 'test', device_model: 'test' },
-        }),
-      });
-      if (!reply.ok) throw new Error(`Login of ${name} failed: ${await reply.text()}`);
-      return (await reply.json()) as { uid: string; token: string; name: string; [field: string]: unknown };
-    };
-
     // A new login kicks the earlier one, so each person logs in once for a test.
-    const logins = new Map<SeedName, ReturnType<typeof token>>();
+    const logins = new Map<SeedName, Promise<Login>>();
     const login = (name: SeedName) => {
-      if (!logins.has(name)) logins.set(name, token(name));
+      if (!logins.has(name)) logins.set(name, logIn(service.address, name, password));
       return logins.get(name)!;
     };
 
@@ -117,15 +103,10 @@ export const test = base.extend<Fixtures>({
         );
       },
       async request(name, method, path, body) {
-        const { token } = await login(name);
-        const reply = await fetch(`${service.address}/api/v1/${path}`, {
-          method,
-          headers: { token, ...(body === undefined ? {} : { 'content-type': 'application/json' }) },
-          body: body === undefined ? undefined : JSON.stringify(body),
-        });
-        const text = await reply.text();
-        if (!reply.ok) throw new Error(`${method} ${path}: ${reply.status} ${text}`);
-        return text ? JSON.parse(text) : undefined;
+        const { uid, token } = await login(name);
+        const reply = await new Peer(service.address, uid, token).ask(method, path, body);
+        if (reply.status !== 200) throw new Error(`${method} ${path}: ${reply.status} ${reply.body?.msg}`);
+        return reply.body;
       },
     });
 

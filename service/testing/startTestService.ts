@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Control } from '../control/Control.ts';
 import { type RunningService, type ServiceOptions, startService } from '../main.ts';
-import { people, type SeedName } from '../seed/people.ts';
+import type { SeedName } from '../seed/people.ts';
+import { logIn } from './logIn.ts';
 import { Peer } from './Peer.ts';
 
 export const TEST_PASSWORD = 'test-password-1';
@@ -31,16 +32,8 @@ export async function startTestService(options: Partial<ServiceOptions> = {}): P
     dataDir,
   });
   const login = async (name: SeedName) => {
-    const username = `0086${people.find((person) => person.name === name)!.phone}`;
-    const guest = new Peer(running.address, '', '');
-    const reply = await guest.ask('POST', 'user/login', {
-      username,
-      password: running.password,
-      flag: 1,
-      device: { device_id: 'peer', device_name: '', device_model: '' },
-    });
-    if (reply.status !== 200) throw new Error(`${name}: ${reply.body.msg}`);
-    return new Peer(running.address, reply.body.uid, reply.body.token);
+    const { uid, token } = await logIn(running.address, name, running.password);
+    return new Peer(running.address, uid, token);
   };
   return {
     ...running,

@@ -4,6 +4,9 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { RunningService } from '../../service/main';
+import type { SeedName } from '../../service/seed/people';
+import { logIn } from '../../service/testing/logIn';
+import { Peer } from '../../service/testing/Peer';
 import { startKillable } from '../../service/testing/startKillable';
 import { ConnectStatus } from './api';
 import { Channel } from './Channel';
@@ -22,18 +25,6 @@ async function start(): Promise<void> {
   service = await startKillable({ dataDir, password });
 }
 
-async function api<T>(path: string, token: string, body?: object): Promise<T> {
-  const headers = { token, 'content-type': 'application/json' };
-  const method = body ? 'POST' : 'GET';
-  const reply = await fetch(`${service.address}/api/v1/${path}`, {
-    method,
-    headers,
-    body: body && JSON.stringify(body),
-  });
-  if (!reply.ok) throw new Error(`${path}: ${reply.status}`);
-  return reply.json() as Promise<T>;
-}
-
 /** A client as the page sets it up, over a line that can be cut. */
 class Person {
   readonly got: Message[] = [];
@@ -49,14 +40,13 @@ class Person {
     },
   });
 
-  static async login(phone: string): Promise<Person> {
-    const device = { device_id: phone, device_name: 'test', device_model: 'test' };
-    const login = { username: `0086${phone}`, password, flag: 1, device };
-    const { uid, token } = await api<{ uid: string; token: string }>('user/login', '', login);
+  static async login(name: SeedName): Promise<Person> {
+    const { uid, token } = await logIn(service.address, name, password);
     const person = new Person();
     Object.assign(person.client.config, { uid, token });
     person.client.provider.connectAddrCallback = async (callback) => {
-      callback((await api<{ ws_addr: string }>(`users/${uid}/im`, token)).ws_addr);
+      const { body } = await new Peer(service.address, uid, token).ask('GET', `users/${uid}/im`);
+      callback(body.ws_addr);
     };
     person.client.chatManager.addMessageListener((message) => {
       if (message.fromUID !== uid) person.got.push(message);
@@ -98,8 +88,8 @@ let bob: Person;
 
 beforeAll(async () => {
   await start();
-  ann = await Person.login('13800000001');
-  bob = await Person.login('13800000002');
+  ann = await Person.login('知夏');
+  bob = await Person.login('顾北');
   await Promise.all([ann.connect(), bob.connect()]);
 }, 60_000);
 
@@ -185,7 +175,7 @@ describe('two people', () => {
 
 describe('one person', () => {
   it('connects after the address could not be had twice', async () => {
-    const carl = await Person.login('13800000003');
+    const carl = await Person.login('南栖');
     const { provider, connectManager } = carl.client;
     const ask = provider.connectAddrCallback!;
     let asked = 0;
@@ -199,7 +189,7 @@ describe('one person', () => {
   }, 20_000);
 
   it('is turned away with a bad token, and does not insist', async () => {
-    const carl = await Person.login('13800000003');
+    const carl = await Person.login('南栖');
     const reasons: unknown[] = [];
     carl.client.config.token = 'forged';
     carl.client.connectManager.addConnectStatusListener((...change) => reasons.push(change));
