@@ -105,10 +105,13 @@ export class ListScroll {
   places(): Places {
     if (this.isAtEnd) return [];
     const { first, end } = this.inSight();
-    return Array.from({ length: end - first }, (_, index) => {
+    const places = Array.from({ length: end - first }, (_, index) => {
       const row = this.rows.children[first + index]!;
       return { row, top: row.getBoundingClientRect().top };
     });
+    // The topmost message and its date look different once something stands above them, so they count last.
+    const changing = places.splice(0, Math.max(0, 2 - first));
+    return [...places, ...changing];
   }
 
   /** Puts the first of these rows that is still there back where it stood. */
