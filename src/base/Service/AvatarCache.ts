@@ -11,7 +11,7 @@ export class AvatarCacheSession {
     return `${this.session}-${this.generation}-${encodeURIComponent(tag || '0')}`;
   }
 
-  /** Called after each reconnect, when all versions have changed. */
+  /** Called when all versions have changed. */
   subscribe(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
@@ -22,11 +22,14 @@ export class AvatarCacheSession {
     const reconnected = connected && !this.connected && this.hasConnected;
     this.connected = connected;
     if (connected) this.hasConnected = true;
-    if (reconnected) {
-      this.generation += 1;
-      for (const listener of [...this.listeners]) listener();
-    }
+    if (reconnected) this.renew();
     return reconnected;
+  }
+
+  /** Makes all addresses new ones, so that every picture is loaded again. */
+  renew(): void {
+    this.generation += 1;
+    for (const listener of [...this.listeners]) listener();
   }
 
   /** Always larger than the previous tag, even when the clock went back. */

@@ -55,6 +55,27 @@ describe('the connection', () => {
     expect(await askAddress()).toBe('ws://b');
   });
 
+  test('makes up for what failed in a start without a network', async () => {
+    get.mockRejectedValue({ msg: '未知错误' });
+    app.startMain();
+    await app.setFriendApplysUnreadCount();
+    get.mockReset().mockResolvedValue({ count: 2 });
+    const avatar = app.avatarUser('me');
+    changed(ConnectStatus.Connected);
+    await vi.waitFor(() => expect(app.getFriendApplysUnreadCount()).toBe(2));
+    expect(get.mock.calls.map(([path]) => path)).toEqual([
+      'message/prohibit_words/sync',
+      `/user/devices/${app.deviceId}`,
+      '/user/reddot/friendApply',
+    ]);
+    expect(app.avatarUser('me')).not.toBe(avatar);
+
+    get.mockClear();
+    changed(ConnectStatus.Disconnect);
+    changed(ConnectStatus.Connected);
+    expect(get).not.toHaveBeenCalled();
+  });
+
   test.each([
     ['kicked', ConnectStatus.ConnectKick, MessageReasonCode.reasonConnectKick],
     ['kicked for its token', ConnectStatus.ConnectKick, MessageReasonCode.reasonAuthFail],

@@ -101,6 +101,8 @@ export class ZRApp extends ProviderListener {
   wsaddrs: string[] = [];
   private addrUsed = false;
   private notificationsOff = false;
+  /** What has failed and waits for the next connection. */
+  private readonly missed: (() => void)[] = [];
 
   deviceId = '';
   deviceName = '';
@@ -134,14 +136,13 @@ export class ZRApp extends ProviderListener {
   /** What needs a login. Nothing waits for it, and each part may fail by itself. */
   startMain(): void {
     this.connectIM();
-    ZRApp.dataSource.contactsSync().catch((failure) => logFailure('联系人同步失败', failure));
-    ProhibitwordsService.shared.sync().catch((failure) => logFailure('违禁词同步失败', failure));
-    ZRApp.apiClient
-      .get<{ id?: string } | undefined>(`/user/devices/${encodeURIComponent(this.deviceId)}`)
-      .then((device) => {
-        if (device?.id) im.config.clientMsgDeviceId = device.id;
-      })
-      .catch((failure) => logFailure('获取设备信息失败', failure));
+    this.insist('联系人同步失败', () => ZRApp.dataSource.contactsSync());
+    this.insist('违禁词同步失败', () => ProhibitwordsService.shared.sync());
+    this.insist('获取设备信息失败', async () => {
+      const path = `/user/devices/${encodeURIComponent(this.deviceId)}`;
+      const device = await ZRApp.apiClient.get<{ id?: string } | undefined>(path);
+      if (device?.id) im.config.clientMsgDeviceId = device.id;
+    });
   }
 
   connectIM(): void {
@@ -286,17 +287,15 @@ export class ZRApp extends ProviderListener {
     this.friendApplys.put(request, false);
   }
 
-  /** Brings the red count up to date; on failure it stays as it was. */
+  /** Brings the red count up to date; after a failure it stays as it was until the next connection. */
   async setFriendApplysUnreadCount(): Promise<void> {
     if (!this.isLogined()) return;
-    try {
+    await this.insist('获取好友申请数量失败', async () => {
       const { count } = await ZRApp.apiClient.get<{ count: number }>('/user/reddot/friendApply');
       ZRApp.mittBus.emit('friend-applys-unread-count', count);
       this.friendApplys.unreadCount = count;
       ZRApp.menus.refresh();
-    } catch (failure) {
-      logFailure('获取好友申请数量失败', failure);
-    }
+    });
   }
   getFriendApplysUnreadCount(): number {
     return this.isLogined() ? this.friendApplys.unreadCount : 0;
@@ -342,9 +341,23 @@ export class ZRApp extends ProviderListener {
     callback(this.wsaddrs[0]);
   }
 
+  /** After a failure it is done again with the next connection: the page may have started without a network. */
+  private async insist(failureText: string, task: () => Promise<unknown>): Promise<void> {
+    try {
+      await task();
+    } catch (failure) {
+      logFailure(failureText, failure);
+      this.missed.push(() => this.insist(failureText, task));
+    }
+  }
+
   private onConnectStatus(status: ConnectStatus, reasonCode?: number): void {
-    const reconnected = avatarCacheSession.connectionChanged(status === ConnectStatus.Connected);
-    if (reconnected) this.notifyListener();
+    const connected = status === ConnectStatus.Connected;
+    const missed = connected ? this.missed.splice(0) : [];
+    for (const again of missed) again();
+    // Then pictures will have failed, too.
+    if (missed.length > 0) avatarCacheSession.renew();
+    if (avatarCacheSession.connectionChanged(connected) || missed.length > 0) this.notifyListener();
     if (status === ConnectStatus.ConnectKick || reasonCode === MessageReasonCode.reasonAuthFail) {
       console.warn('连接被服务端终止', reasonCode);
       this.loginExpired();
