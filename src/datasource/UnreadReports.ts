@@ -1,6 +1,7 @@
 import { logFailure } from '../base/Service/Failure';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
+import type { Message } from '../im/Message';
 
 const AGAIN_AFTER_MS = 5000;
 
@@ -10,6 +11,8 @@ const AGAIN_AFTER_MS = 5000;
  */
 export class UnreadReports {
   private readonly unheard = new Map<string, Channel>();
+  /** By channel, what its last report listens with. */
+  private readonly newest = new Map<string, object>();
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly tell: (channel: Channel, unread: number) => Promise<unknown>) {}
@@ -18,8 +21,20 @@ export class UnreadReports {
   async report(channel: Channel, unread: number): Promise<unknown> {
     const key = channel.getChannelKey();
     this.unheard.delete(key);
+    const count = Math.max(unread, 0);
+    let missed = 0;
+    const notice = (message: Message) => {
+      const counts = message.header.reddot && message.fromUID !== im.config.uid;
+      if (counts && message.channel.isEqual(channel)) missed += 1;
+    };
+    im.chatManager.addMessageListener(notice);
+    this.newest.set(key, notice);
     try {
-      return await this.tell(channel, Math.max(unread, 0));
+      const reply = await this.tell(channel, count);
+      // The service took what came on the way for read as well. Whoever has been in the chat since knows better.
+      const isOpen = im.conversationManager.openConversation?.channel.isEqual(channel);
+      if (missed > 0 && !isOpen && this.newest.get(key) === notice) this.report(channel, count + missed);
+      return reply;
     } catch (failure) {
       logFailure('更新未读数失败！', failure);
       const { status = 500 } = failure as { status?: number };
@@ -28,6 +43,8 @@ export class UnreadReports {
         this.timer ??= setTimeout(this.reportAgain, AGAIN_AFTER_MS);
       }
       return failure;
+    } finally {
+      im.chatManager.removeMessageListener(notice);
     }
   }
 

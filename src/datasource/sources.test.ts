@@ -7,6 +7,7 @@ import { Channel } from '../im/Channel';
 import { Conversation, ConversationExtra } from '../im/Conversation';
 import { MessageText } from '../im/contents/MessageText';
 import { UnknownContent } from '../im/contents/UnknownContent';
+import { wire } from '../im/fake/FakeService';
 import { Message } from '../im/Message';
 import { ChannelDataSource } from './ChannelDataSource';
 import { CommonDataSource } from './CommonDataSource';
@@ -117,6 +118,24 @@ it('an unread count that the service did not hear is told again, as it is by the
   answer = undefined;
   await vi.advanceTimersByTimeAsync(60_000);
   expect(requests.map((request) => request.match(/"unread":\d/)?.[0])).toEqual(['"unread":1', '"unread":2']);
+});
+
+it('a message that comes while its chat is reported as read stays unread', async () => {
+  const told = conversations.markConversationUnread(group, 0);
+  const here = { channel_id: 'g1', channel_type: 2 };
+  im.chatManager.arrived(wire(42, here));
+  im.chatManager.arrived(wire(43, { ...here, header: { red_dot: 0, no_persist: 0 } }));
+  im.chatManager.arrived(wire(7));
+  await told;
+  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  expect(requests[1]).toContain('"unread":1');
+
+  // Read by a second visit, which ends before the first one's report.
+  const first = conversations.markConversationUnread(group, 0);
+  im.chatManager.arrived(wire(44, here));
+  await Promise.all([first, conversations.markConversationUnread(group, 0)]);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(requests).toHaveLength(4);
 });
 
 it('a refused unread count is not told again', async () => {
