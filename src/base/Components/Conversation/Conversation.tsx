@@ -22,11 +22,11 @@ import { ChatToolbar } from '../Toolbars/ChatToolbar';
 import { afterPaint } from './afterPaint';
 import { ConversationPositionView } from './ConversationPositionView';
 import { ConversationVM } from './ConversationVM';
+import { seqToKeep } from './firstPage';
 import { forwardContent } from './forwardContent';
 import type { Beyond } from './ListScroll';
 import { MessageList } from './MessageList';
 import { MultiplePanel } from './MultiplePanel';
-import { seqToKeep } from './newMessages';
 import { ReplyBar } from './ReplyBar';
 import './conversation.css';
 

@@ -26,6 +26,13 @@ export function openingSeq({ unread, browseTo, keepMessageSeq }: ReadingState): 
   return Math.max(browseTo, 1);
 }
 
+/** What to open the chat at next time: the first row in sight, or 0 when the last one was, too. */
+export function seqToKeep(inSight: { messageSeq: number }[], lastSeq: number): number {
+  const seqs = inSight.map(({ messageSeq }) => messageSeq).filter((seq) => seq > 0);
+  if (seqs.length === 0 || seqs.at(-1)! >= lastSeq) return 0;
+  return seqs[0]!;
+}
+
 /** The page that should hold this message; `newestSeq` is 0 while none is known. */
 export function pageFor(seq: number, newestSeq: number, limit: number): PageRequest {
   const isFar = newestSeq > 0 ? newestSeq - seq >= limit : seq > limit;

@@ -5,8 +5,8 @@ import { PullMode } from '../../../im/wire';
 import { MessageContentTypeConst as Type } from '../../Service/Const';
 import { MessageWrap } from '../../Service/Model';
 import { DisplayRows } from './DisplayRows';
-import { hasNewer, openingSeq, pageFor } from './firstPage';
-import { countNewMessages, seqToKeep } from './newMessages';
+import { hasNewer, openingSeq, pageFor, seqToKeep } from './firstPage';
+import { countNewMessages } from './newMessages';
 import { addRow, mergeRows } from './rowOrder';
 import { rowsInSight } from './visibleRows';
 
