@@ -21,6 +21,12 @@ export function chatIn(store: Store, uid: string, fields: Fields): string {
   return chatOf(store, uid, fields.text('channel_id'), fields.int('channel_type'));
 }
 
+/** The key of a chat that `uid` may tidy up in their own list: also a group that they were removed from. */
+export function listedChat(store: Store, uid: string, id: string, type: number): string {
+  const wasMember = type === ChannelTypeGroup && store.hasMemberRecord(id, uid);
+  return wasMember ? channelKey(uid, id, type) : chatOf(store, uid, id, type);
+}
+
 export function groupOf(store: Store, uid: string, groupNo: string): { group: Group; me: Member } {
   const group = store.groups.get(groupNo);
   const me = store.member(groupNo, uid);

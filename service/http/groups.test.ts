@@ -95,6 +95,9 @@ it('members are removed by those above them, and read that they were', async () 
   await outsider.message(notice(1003));
   expect(await names()).toEqual(['知夏1', '顾北2', '南栖0']);
   expect((await outsider.send(no, 2, '?')).reason).toBe(3);
+  const chat = { channel_id: no, channel_type: 2, unread: 0 };
+  expect((await outsider.ask('PUT', 'coversation/clearUnread', chat)).status).toBe(200);
+  expect((await outsider.ask('DELETE', `conversations/${no}/2`)).status).toBe(200);
 });
 
 it('with closed history somebody who comes back sees only what follows', async () => {

@@ -260,6 +260,11 @@ export class Store {
     return this.members.get(groupNo)?.values() ?? [];
   }
 
+  /** Also of somebody who left. */
+  hasMemberRecord(groupNo: string, uid: string): boolean {
+    return !!this.members.get(groupNo)?.has(uid);
+  }
+
   *membersOf(groupNo: string): Generator<Member> {
     for (const member of this.memberRecords(groupNo)) if (!member.is_deleted) yield member;
   }

@@ -1,7 +1,7 @@
 import { ChannelTypeGroup } from '../../../src/im/wire.ts';
 import { channelID, channelType } from '../../store/channels.ts';
 import { listedChats, unreadCount } from '../../store/chats.ts';
-import { chatIn, chatOf } from '../access.ts';
+import { listedChat } from '../access.ts';
 import { Fields } from '../fields.ts';
 import type { Routes } from '../server.ts';
 import { conversationExtraView, groupView, messageView, personView } from '../views.ts';
@@ -48,7 +48,7 @@ export const conversations: Routes = (api, service) => {
 
   api.post<{ Params: { id: string; type: string } }>('/conversations/:id/:type/extra', async (request) => {
     const { uid, params, body } = request;
-    const channel = chatOf(store, uid, params.id, Number(params.type));
+    const channel = listedChat(store, uid, params.id, Number(params.type));
     const fields = new Fields(body);
     const side = store.changeSide(uid, channel, {
       browse_to: fields.int('browse_to', 0),
@@ -63,7 +63,7 @@ export const conversations: Routes = (api, service) => {
 
   api.put('/coversation/clearUnread', async ({ uid, body }) => {
     const fields = new Fields(body);
-    const channel = chatIn(store, uid, fields);
+    const channel = listedChat(store, uid, fields.text('channel_id'), fields.int('channel_type'));
     const unread = Math.max(0, fields.int('unread', 0));
     store.changeSide(uid, channel, { read_seq: store.lastSeq(channel), unread });
     events.command({ uids: [uid] }, { channel, cmd: 'unreadClear', param: { unread } });
@@ -73,7 +73,7 @@ export const conversations: Routes = (api, service) => {
   api.delete<{ Params: { id: string; type: string } }>(
     '/conversations/:id/:type',
     async ({ uid, params }) => {
-      const channel = chatOf(store, uid, params.id, Number(params.type));
+      const channel = listedChat(store, uid, params.id, Number(params.type));
       const seq = store.lastSeq(channel);
       store.changeSide(uid, channel, { closed_seq: seq, read_seq: seq, unread: 0 });
       events.command({ uids: [uid] }, { channel, cmd: 'conversationDeleted' });

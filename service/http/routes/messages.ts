@@ -5,7 +5,7 @@ import { prohibitedWords } from '../../seed/prohibitedWords.ts';
 import { groupOfChannel } from '../../store/channels.ts';
 import { hiddenUpTo } from '../../store/chats.ts';
 import type { StoredMessage } from '../../store/records.ts';
-import { chatIn } from '../access.ts';
+import { chatIn, listedChat } from '../access.ts';
 import { Fields, list } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
@@ -133,7 +133,7 @@ export const messages: Routes = (api, service) => {
   /** Clears the history up to a message, for this user only. */
   api.post('/message/offset', async ({ uid, body }) => {
     const fields = new Fields(body);
-    const channel = chatIn(store, uid, fields);
+    const channel = listedChat(store, uid, fields.text('channel_id'), fields.int('channel_type'));
     const seq = Math.min(fields.int('message_seq'), store.lastSeq(channel));
     if (seq > (store.side(uid, channel).offset_seq ?? 0)) {
       store.changeSide(uid, channel, { offset_seq: seq });
