@@ -84,6 +84,7 @@ export class Conversation
       this.uploadReadedIfNeed();
       this.cancelRest = afterPaint(this.drawRest);
     };
+    this.vm.onSelectRevoked = () => this.messageMenu?.hide();
     this.props.onContext?.(this);
     ZRApp.shared.openChannel = this.props.channel;
     window.addEventListener('pagehide', this.dealloc);

@@ -306,6 +306,16 @@ describe('what happens to messages', () => {
     expect(vm.messages.map(({ revoke }) => revoke)).toEqual([false, false, true]);
   });
 
+  it('keeps a message that was taken back from going out again', async () => {
+    await asked[0]!.answer([1, 2]);
+    const message = vm.findMessageWithMessageSeq(2)!.message;
+    vm.checkedMessage(message, true);
+    vm.change({ currentReplyMessage: message });
+    command('messageRevoke', { message_id: '2' });
+    expect(vm.getCheckedMessages()).toEqual([]);
+    expect(vm.currentReplyMessage).toBeUndefined();
+  });
+
   it('is asked for from the newest known change on, until nothing is left', async () => {
     const extra = (seq: number, more = {}) =>
       Object.assign(new MessageExtra(), { messageID: `${seq}`, extraVersion: 100 + seq, ...more });

@@ -71,6 +71,8 @@ export class ConversationVM extends ProviderListener {
   onFirstMessagesLoaded?: () => void;
   /** Runs whenever another page may be asked for. */
   onIdle?: () => void;
+  /** Runs when the message of the message menu was taken back. */
+  onSelectRevoked?: () => void;
 
   readonly read: ReadState;
   readonly members: GroupMembers;
@@ -463,7 +465,17 @@ export class ConversationVM extends ProviderListener {
   /** A row's form depends on its neighbours'. */
   private redrawAround(row: MessageWrap): void {
     this.prepare(row);
+    if (row.revoke) this.letGo(row);
     for (const one of [row.preMessage, row, row.nextMessage]) if (one) this.list?.redraw(one);
+  }
+
+  /** What was taken back must not go out again in a quote or a forwarded message. */
+  private letGo(row: MessageWrap): void {
+    row.checked = false;
+    const { clientMsgNo } = row;
+    if (this.selectMessage?.clientMsgNo === clientMsgNo) this.onSelectRevoked?.();
+    if (this.currentReplyMessage?.clientMsgNo === clientMsgNo)
+      this.change({ currentReplyMessage: undefined });
   }
 
   private prepare(row: MessageWrap): void {
