@@ -316,6 +316,14 @@ describe('what happens to messages', () => {
     expect(vm.currentReplyMessage).toBeUndefined();
   });
 
+  it('stays so: a page that was asked for before brings no deleted one back', async () => {
+    await asked[0]!.answer([1, 2, 3]);
+    vm.syncMessages(0);
+    vm.deleteMessages([vm.findMessageWithMessageSeq(2)!.message]);
+    await asked[1]!.answer([1, 2, 3]);
+    expect(seqs()).toEqual([1, 3]);
+  });
+
   it('is asked for from the newest known change on, until nothing is left', async () => {
     const extra = (seq: number, more = {}) =>
       Object.assign(new MessageExtra(), { messageID: `${seq}`, extraVersion: 100 + seq, ...more });

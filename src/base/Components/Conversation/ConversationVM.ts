@@ -298,7 +298,7 @@ export class ConversationVM extends ProviderListener {
     if (messages.length === 0) return;
     const gone = new Set(messages.map(({ clientMsgNo }) => clientMsgNo));
     ConversationVM.sendQueue.remove(this.channel, gone);
-    this.pages.remove((row) => gone.has(row.clientMsgNo));
+    this.pages.remove(gone);
     const last = this.pages.rows.at(-1)?.message;
     for (const message of messages) ZRApp.shared.notifyMessageDeleteListener(message, last);
     this.refreshMessages(() => this.onIdle?.());

@@ -35,6 +35,8 @@ export class MessagePages {
   private knownThen = 0;
   /** What came since then: the answer may lack it. */
   private arrived: MessageWrap[] = [];
+  /** What was deleted since then: the answer may still hold it. */
+  private deleted = new Set<string>();
 
   constructor(
     private readonly channel: Channel,
@@ -81,6 +83,7 @@ export class MessagePages {
   /** A message has come, or is on its way out. False when it isn't shown, since newer pages are missing. */
   add(row: MessageWrap): boolean {
     this.sources.prepare(row);
+    this.deleted.delete(row.clientMsgNo);
     if (this.isLoading) this.arrived.push(row);
     if (!this.isOpen || this.hasNewer) return false;
     this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
@@ -101,8 +104,12 @@ export class MessagePages {
     return true;
   }
 
-  remove(isGone: (row: MessageWrap) => boolean): void {
-    this.rows = this.rows.filter((row) => !isGone(row));
+  /** These messages were deleted. */
+  remove(clientMsgNos: Set<string>): void {
+    for (const clientMsgNo of clientMsgNos) this.deleted.add(clientMsgNo);
+    const isLeft = ({ clientMsgNo }: MessageWrap) => !clientMsgNos.has(clientMsgNo);
+    this.rows = this.rows.filter(isLeft);
+    this.arrived = this.arrived.filter(isLeft);
   }
 
   /** Lets go of all but the newest rows. The others can be loaded again like any older page. */
@@ -135,7 +142,9 @@ export class MessagePages {
   private take(page: Message[], known: MessageWrap[]): void {
     const held = new Set(page.map(({ clientMsgNo }) => clientMsgNo));
     this.sources.sendQueue.remove(this.channel, held);
-    const rows = page.filter(({ isDeleted }) => !isDeleted).map((message) => new MessageWrap(message));
+    const rows = page
+      .filter(({ isDeleted, clientMsgNo }) => !isDeleted && !this.deleted.has(clientMsgNo))
+      .map((message) => new MessageWrap(message));
     for (const row of rows) this.sources.prepare(row);
     this.loadedTo = Math.max(this.loadedTo, page.at(-1)?.messageSeq ?? 0);
     if (this.hasNewer) {
@@ -154,6 +163,7 @@ export class MessagePages {
     this.isLoading = true;
     this.knownThen = this.sources.newestSeq();
     this.arrived = [];
+    this.deleted.clear();
     const options = Object.assign(new SyncMessageOptions(), wanted, {
       limit: ZRApp.config.pageSizeOfMessage,
     });
