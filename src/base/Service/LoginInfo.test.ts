@@ -61,6 +61,8 @@ describe('with a second tab', () => {
     const second = openTab();
     first.update({ name: '新名字' });
     second.update({ chatPwd: 'new digest', shortNo: undefined });
+    first.followChatPwd();
+    expect(first.chatPwd).toBe('new digest');
     expect(openTab()).toMatchObject({ name: '新名字', chatPwd: 'new digest', shortNo: '' });
   });
 
@@ -68,6 +70,8 @@ describe('with a second tab', () => {
     logIn('u1');
     const second = openTab();
     openTab().logout();
+    second.followChatPwd();
+    expect(second.chatPwd).toBe('digest');
     second.update({ name: '新名字' });
     expect(second.name).toBe('新名字');
     expect(openTab()).toMatchObject({ token: '', name: 'u1' });

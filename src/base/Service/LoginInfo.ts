@@ -99,6 +99,11 @@ export class LoginInfo {
     }
   }
 
+  /** A chat password that was set in another tab locks and opens the chats of this one too. */
+  readonly followChatPwd = () => {
+    if (this.isStored()) this.chatPwd = this.getStorageItemForSID('chat_pwd') ?? '';
+  };
+
   load(): void {
     const rememberKey = `remember_login${this.getSID()}`;
     const remember =

@@ -120,6 +120,7 @@ export class ZRApp extends ProviderListener {
   /** Called once, after all modules have been registered. */
   startup(): void {
     ZRApp.loginInfo.load();
+    window.addEventListener('storage', ZRApp.loginInfo.followChatPwd);
     this.deviceId = this.getDeviceIdFromStorage();
     this.deviceName = this.getOSAndVersion();
     this.deviceModel = this.getBrandsFromUserAgent();
