@@ -225,11 +225,11 @@ test('half a sentence and the place are there again after leaving and after a re
   await openChat(page, '南栖');
   await openChat(page, friend);
   await expect(row(page, '第79条')).toBeAttached();
-  expect((await place(page)).id).toBe(id);
+  expect(await place(page)).toEqual({ id, top: 0 });
   await page.reload();
   await openChat(page, friend);
   await expect(box(page)).toHaveValue('半句');
-  expect((await place(page)).id).toBe(id);
+  expect(await place(page)).toEqual({ id, top: 0 });
 });
 
 test.describe('sending', () => {

@@ -185,7 +185,8 @@ export class ConversationVM extends ProviderListener {
     const { rows } = this.pages;
     const target = seq > 0 ? rows.find((row) => row.messageSeq >= seq) : undefined;
     const fillsList = rows.length - (this.list?.capacity() ?? rows.length);
-    this.drawnFrom = Math.max(0, target ? Math.min(rows.indexOf(target), fillsList) : fillsList);
+    // With the row before it, since its form depends on that one.
+    this.drawnFrom = Math.max(0, target ? Math.min(rows.indexOf(target) - 1, fillsList) : fillsList);
     const drawn = () => {
       if (target) this.list?.scrollToRow(target);
       else this.list?.scrollToEnd(false);
