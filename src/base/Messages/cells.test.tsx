@@ -15,6 +15,7 @@ import { FlameMessageCell } from './Cells/FlameMessageCell';
 import { RevokeCell } from './Cells/RevokeCell';
 import { UnknownCell } from './Cells/UnknownCell';
 import { registerContents } from './Contents/registerContents';
+import { TimeContent } from './Contents/TimeContent';
 import { TypingContent } from './Contents/TypingContent';
 import { cellForType } from './cellForType';
 
@@ -347,6 +348,17 @@ describe('notices', () => {
     expect(open).toHaveBeenCalledTimes(opened);
     vi.restoreAllMocks();
   });
+});
+
+it('dates what was said before midnight as soon as it is past', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 8, 23, 59, 30) });
+  const date = row({ timestamp: Date.now() / 1000 });
+  date.message.content = new TimeContent(date.timestamp);
+  await draw(date);
+  expect(box.textContent).toBe('23:59');
+  await act(() => vi.advanceTimersByTime(60_000));
+  expect(box.textContent).toBe('05月08日 23:59');
+  vi.useRealTimers();
 });
 
 it('sums up a bundle of messages and lists them all', async () => {
