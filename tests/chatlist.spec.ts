@@ -77,6 +77,10 @@ test('drafts stand in the list, from here and from another device', async ({ cor
   await corvale.request('知夏', 'POST', 'conversations/u_1009/1/extra', { draft: '路上写的' });
   corvale.control!.sendCommand({ uids: ['u_1001'] }, 'syncConversationExtra');
   await expect(row(page, '临川')).toContainText('[草稿]路上写的');
+
+  await row(page, '临川').click();
+  await page.keyboard.press('Enter');
+  await expect(row(page, '临川')).not.toContainText('[草稿]');
 });
 
 test('pin, mute, clear and close', async ({ corvale }) => {

@@ -298,7 +298,10 @@ export class Conversation
       content.reply = quoteOf(replied);
       this.vm.change({ currentReplyMessage: undefined });
     }
-    this.vm.sendMessage(content, this.props.channel);
+    const { channel } = this.props;
+    this.vm.sendMessage(content, channel);
+    // Or the list would go on showing what has been sent as half written.
+    if (im.conversationManager.getExtra(channel)?.draft) this.markConversationExtra();
   };
 
   private readonly endReply = () => this.vm.change({ currentReplyMessage: undefined });
