@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { im } from '../../../im';
+import { ConnectStatus } from '../../../im/api';
 import { Channel } from '../../../im/Channel';
 import { Reminder } from '../../../im/Conversation';
 import { MessageText } from '../../../im/contents/MessageText';
@@ -210,6 +211,15 @@ describe('pages', () => {
     await vi.advanceTimersByTimeAsync(2000);
     expect(vm.loading).toBe(false);
     expect(vm.onIdle).toHaveBeenCalledTimes(1);
+  });
+
+  it('are asked for again once the connection is back', async () => {
+    const listen = vi.spyOn(im.connectManager, 'addConnectStatusListener');
+    open();
+    await asked[1]!.fail();
+    listen.mock.calls[0]![0](ConnectStatus.Connected);
+    await asked[2]!.answer([1, 2]);
+    expect(seqs()).toEqual([1, 2]);
   });
 
   it('are missing when the service tells of a message that never came', async () => {

@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom';
 import { im } from '../../../im';
+import { ConnectStatus } from '../../../im/api';
 import type { Channel } from '../../../im/Channel';
 import type { Conversation, Reminder } from '../../../im/Conversation';
 import type { CMDContent } from '../../../im/contents/CMDContent';
@@ -131,6 +132,7 @@ export class ConversationVM extends ProviderListener {
   // Coming and going
 
   override didMount(): void {
+    im.connectManager.addConnectStatusListener(this.onConnectStatus);
     im.conversationManager.addConversationListener(this.onConversation);
     im.chatManager.addMessageListener(this.onMessage);
     im.chatManager.addCMDListener(this.onCommand);
@@ -144,6 +146,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   override didUnMount(): void {
+    im.connectManager.removeConnectStatusListener(this.onConnectStatus);
     im.conversationManager.removeConversationListener(this.onConversation);
     im.chatManager.removeMessageListener(this.onMessage);
     im.chatManager.removeCMDListener(this.onCommand);
@@ -330,6 +333,11 @@ export class ConversationVM extends ProviderListener {
   }
 
   // What happens meanwhile
+
+  /** A chat that was opened without a network. */
+  private readonly onConnectStatus = (status: ConnectStatus) => {
+    if (status === ConnectStatus.Connected && this.failure) this.openFirstPage();
+  };
 
   private readonly onMessage = (message: Message) => {
     const { channel, header, contentType } = message;
