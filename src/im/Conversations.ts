@@ -112,6 +112,10 @@ export class Conversations implements ConversationManager {
   /** An own message has been accepted or refused. */
   settled(message: Message): void {
     const conversation = this.findConversation(message.channel);
+    if (message.status === MessageStatus.Fail) {
+      const record = conversation ?? this.removed.get(message.channel.getChannelKey());
+      message.refusedAfter = record?.newestSeq ?? 0;
+    }
     if (!conversation || this.silentTypes.has(message.contentType)) return;
     const { lastMessage, newestSeq } = conversation;
     if (message.status === MessageStatus.Normal && message.messageSeq > newestSeq) {

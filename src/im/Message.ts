@@ -78,6 +78,8 @@ export class Message {
   timestamp = 0;
   content!: MessageContent;
   status = MessageStatus.Normal;
+  /** Only on a refused one: the newest message of its chat at that time, behind which it stays; 0 when unknown. */
+  refusedAfter = 0;
   voicePlaying = false;
   voiceReaded = false;
   reactions: unknown[] = [];

@@ -286,6 +286,9 @@ describe('own messages', () => {
     acknowledge(message, 0, Reason.notAllowSend);
     const refused = (row: MessageWrap | undefined) => row?.reasonCode;
     expect(refused(vm.messages.at(-1))).toBe(Reason.notAllowSend);
+    // The talk goes on below it.
+    arrive(2);
+    expect(seqs()).toEqual([1, 0, 2]);
     await vi.advanceTimersByTimeAsync(598_000);
     open();
     await asked.at(-1)!.answer([1]);

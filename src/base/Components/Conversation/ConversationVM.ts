@@ -372,6 +372,9 @@ export class ConversationVM extends ProviderListener {
       this.read.refreshNewMsgCount();
       // A page that was asked for just before lacks the message.
       if (row ? this.pages.settle(row) : this.pages.add(new MessageWrap(message))) this.refreshMessages();
+    } else if (!this.pullupHasMore) {
+      // The list of chats may know less of this one.
+      message.refusedAfter = Math.max(message.refusedAfter, this.lastLoadedSeq());
     }
     if (row) this.list?.redraw(row);
   };

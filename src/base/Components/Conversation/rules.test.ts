@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from 'vitest';
 import { MessageText } from '../../../im/contents/MessageText';
-import { Message } from '../../../im/Message';
+import { Message, MessageStatus } from '../../../im/Message';
 import { PullMode } from '../../../im/wire';
 import { MessageContentTypeConst as Type } from '../../Service/Const';
 import { MessageWrap } from '../../Service/Model';
@@ -65,8 +65,9 @@ describe('the first page', () => {
   });
 });
 
-test('rows without a sequence stand behind all others, in the order in which they were written', () => {
-  const failed = row(0, { clientMsgNo: 'failed', clientSeq: 1_800_000_000_000_000 });
+test('what is on its way stands last, what was refused keeps its place', () => {
+  const refused = { status: MessageStatus.Fail, refusedAfter: 2 };
+  const failed = row(0, { ...refused, clientMsgNo: 'failed', clientSeq: 1_800_000_000_000_000 });
   const waiting = row(0, { clientMsgNo: 'waiting', clientSeq: 1_800_000_000_000_001 });
   const stored = row(4_000_000_000);
   // The service has the second copy of one that was still on its way.
@@ -75,12 +76,12 @@ test('rows without a sequence stand behind all others, in the order in which the
   const rows = mergeRows([waiting, failed, onItsWay], [stored, arrived, row(2)], [row(2)]);
   expect(rows.map(({ clientMsgNo }) => clientMsgNo)).toEqual([
     'no-2',
+    'failed',
     'arrived',
     'no-4000000000',
-    'failed',
     'waiting',
   ]);
-  expect(rows[1]).toBe(arrived);
+  expect(rows[2]).toBe(arrived);
 });
 
 it.each([
