@@ -79,6 +79,7 @@ test('drafts stand in the list, from here and from another device', async ({ cor
   await expect(row(page, '临川')).toContainText('[草稿]路上写的');
 
   await row(page, '临川').click();
+  await expect(page.getByPlaceholder('请输入消息')).toHaveValue('路上写的');
   await page.keyboard.press('Enter');
   await expect(row(page, '临川')).not.toContainText('[草稿]');
 });
