@@ -2,8 +2,7 @@ import { logFailure } from '../base/Service/Failure';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
 import type { Message } from '../im/Message';
-
-const AGAIN_AFTER_MS = 5000;
+import { AGAIN_AFTER_MS, wasUnheard } from './untilHeard';
 
 /**
  * Tells the service how much of a chat is unread. What it doesn't hear is told again, or what was read would come
@@ -37,8 +36,7 @@ export class UnreadReports {
       return reply;
     } catch (failure) {
       logFailure('更新未读数失败！', failure);
-      const { status = 500 } = failure as { status?: number };
-      if (status >= 500) {
+      if (wasUnheard(failure)) {
         this.unheard.set(key, channel);
         this.timer ??= setTimeout(this.reportAgain, AGAIN_AFTER_MS);
       }

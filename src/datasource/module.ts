@@ -12,6 +12,7 @@ import { ConversationProvider } from './ConversationProvider';
 import { MediaUploadTask } from './MediaUploadTask';
 import { syncReminders } from './reminders';
 import { type Reply, sortedByRole, toChannelInfo, toSubscriber } from './replies';
+import { untilHeard } from './untilHeard';
 
 /** Gives the application and the connection client their data from the service. */
 export class DataSourceModule implements FeatureModule {
@@ -35,7 +36,7 @@ export class DataSourceModule implements FeatureModule {
         ZRApp.conversationProvider.syncMessageExtras(channel, extraVersion, limit),
       syncRemindersCallback: syncReminders,
       reminderDoneCallback: (ids: number[]) =>
-        ZRApp.apiClient.post('message/reminder/done', ids, { keepalive: true }),
+        untilHeard(() => ZRApp.apiClient.post('message/reminder/done', ids, { keepalive: true })),
       messageReadedCallback: reportRead,
     } satisfies typeof im.provider);
   }

@@ -120,6 +120,20 @@ it('an unread count that the service did not hear is told again, as it is by the
   expect(requests.map((request) => request.match(/"unread":\d/)?.[0])).toEqual(['"unread":1', '"unread":2']);
 });
 
+it.each([
+  [500, 2],
+  [400, 1],
+])('what was seen of reminders is told again after a %i: %i requests', async (status, count) => {
+  vi.useFakeTimers();
+  new DataSourceModule().init();
+  answer = status;
+  im.provider.reminderDoneCallback!([3]).catch(() => {});
+  await vi.advanceTimersByTimeAsync(1000);
+  answer = undefined;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(requests).toHaveLength(count);
+});
+
 it('a message that comes while its chat is reported as read stays unread', async () => {
   const told = conversations.markConversationUnread(group, 0);
   const here = { channel_id: 'g1', channel_type: 2 };

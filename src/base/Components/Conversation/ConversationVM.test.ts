@@ -432,6 +432,8 @@ describe('the reader', () => {
     im.provider.reminderDoneCallback = vi.fn(async () => {});
     await im.reminderManager.sync();
     expect(vm.read.openReminders.map(({ messageSeq }) => messageSeq)).toEqual([1]);
+    // Whoever leaves a group first loses its chat.
+    im.conversationManager.removeConversation(ann);
     vm.read.leave();
     expect(im.provider.reminderDoneCallback).toHaveBeenCalledWith([2]);
   });

@@ -45,7 +45,10 @@ export class ReadState {
     if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount) {
       ZRApp.conversationProvider.markConversationUnread(this.channel, this.unreadCount);
     }
-    const done = this.conversation?.reminders.filter((reminder) => reminder.done) ?? [];
+    // Not those of the conversation: it is gone when the user has just left the group, and may come back.
+    const done = im.reminderManager.reminders.filter(
+      (reminder) => reminder.done && reminder.channel.isEqual(this.channel),
+    );
     if (done.length > 0) im.reminderManager.done(done.map(({ reminderID }) => reminderID));
   }
 
