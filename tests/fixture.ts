@@ -72,6 +72,8 @@ export const test = base.extend<Fixtures>({
       contexts.push(context);
       context.on('weberror', (error) => errors.push(error.error().stack ?? String(error.error())));
       const page = await context.newPage();
+      // From the start, since a click right after the first listener may come before the browser minds it.
+      page.on('filechooser', () => {});
       await page.goto(service.address + (options.path ?? '/'));
       return page;
     };
