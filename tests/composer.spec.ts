@@ -270,6 +270,10 @@ test.describe('pictures', () => {
     await send(page);
     await expect(pictures(page)).toHaveCount(2);
 
+    const other = await corvale.open('白榆');
+    await openChat(other, '知夏');
+    await expect(pictures(other)).toHaveCount(2);
+
     corvale.control!.next('file/upload', { fail: 500 });
     const chooser = page.waitForEvent('filechooser');
     await page.getByRole('button', { name: '图片', exact: true }).click();
@@ -279,9 +283,6 @@ test.describe('pictures', () => {
     await expect(
       page.locator('.zr-message-item').last().getByRole('button', { name: '发送失败' }),
     ).toBeVisible();
-
-    const other = await corvale.open('白榆');
-    await openChat(other, '知夏');
     await expect(pictures(other)).toHaveCount(2);
   });
 
