@@ -71,6 +71,9 @@ test.describe('a popped page', () => {
 
       await push.click();
       await push.click();
+      // A page that is still coming would have a shorter way back.
+      const slides = () => document.getAnimations().filter((one) => one instanceof CSSTransition).length;
+      await expect.poll(() => page.evaluate(slides)).toBe(0);
       await expect(page.locator('.zr-viewqueue-view-in')).toHaveCount(0);
       // Two quick presses take one page, and the spinner's own turns don't cut its slide short.
       const slide = await pop.evaluate(async (button: HTMLElement) => {
