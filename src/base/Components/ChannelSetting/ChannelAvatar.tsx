@@ -1,14 +1,12 @@
 import { Button } from 'antd';
-import { type ChangeEvent, createRef, useRef } from 'react';
+import { type ChangeEvent, useRef } from 'react';
 import type { Channel } from '../../../im/Channel';
 import { refreshGroupAvatar } from '../../Service/AvatarUpdate';
 import { logFailure } from '../../Service/Failure';
-import { pushFinishPage } from '../../Service/pushFinishPage';
 import type { RouteContext } from '../../Service/Route';
 import { ZRApp } from '../../Service/ZRApp';
-import { canvasToPNG } from '../Avatar/canvasToPNG';
+import { cropChosenPicture } from '../Avatar/cropChosenPicture';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
-import { ZRAvatarEditor } from '../Avatar/ZRAvatarEditor';
 import './channelAvatar.css';
 
 export interface ChannelAvatarProps {
@@ -22,21 +20,13 @@ export interface ChannelAvatarProps {
 export function ChannelAvatar({ channel, showUpload, context }: ChannelAvatarProps) {
   const chooser = useRef<HTMLInputElement>(null);
 
-  const edit = (event: ChangeEvent<HTMLInputElement>) => {
-    const file = event.target.files?.[0];
-    // The same file can be chosen again.
-    event.target.value = '';
-    if (!file) return;
-    const editor = createRef<ZRAvatarEditor>();
-    pushFinishPage(
-      context,
-      <ZRAvatarEditor ref={editor} file={file} ofGroup />,
-      () => uploadAvatar(channel, editor.current?.getImageScaledToCanvas()),
-      '更换头像',
-    );
-    // The picture can be taken as it is.
-    context.disable(false);
-  };
+  const edit = (event: ChangeEvent<HTMLInputElement>) =>
+    cropChosenPicture(event, context, {
+      title: '更换头像',
+      fileName: 'channelAvatarPicture.png',
+      ofGroup: true,
+      save: (picture) => uploadAvatar(channel, picture),
+    });
 
   return (
     <div className="zr-channelavatar">
@@ -52,11 +42,9 @@ export function ChannelAvatar({ channel, showUpload, context }: ChannelAvatarPro
 }
 
 /** Rejects with what the user should read. */
-async function uploadAvatar({ channelID }: Channel, canvas?: HTMLCanvasElement): Promise<void> {
-  const file = canvas && (await canvasToPNG(canvas, 'channelAvatarPicture.png').catch(() => undefined));
-  if (!file) throw new Error('头像处理失败，请重试');
+async function uploadAvatar({ channelID }: Channel, picture: File): Promise<void> {
   const form = new FormData();
-  form.append('file', file);
+  form.append('file', picture);
   try {
     await ZRApp.apiClient.post(`groups/${encodeURIComponent(channelID)}/avatar`, form);
   } catch (failure) {
