@@ -5,9 +5,16 @@ import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
 import { ZRApp } from '../base/Service/ZRApp';
 import { ContactsModule } from '../contacts/module';
 import { CustomerserviceModule } from '../customerservice/module';
+import { CYDecorationModule } from '../cydecoration/module';
+import { CYMomentsModule } from '../cymoments/module';
+import { CYWalletModule } from '../cywallet/module';
 import { DataSourceModule } from '../datasource/module';
+import { FavoriteModule } from '../favorite/module';
+import { FileModule } from '../file/module';
 import { GroupManagerModule } from '../groupmanager/module';
+import { HallModule } from '../hall/module';
 import { LoginModule } from '../login/module';
+import { RTCModule } from '../rtc/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
 import { MainPage } from './MainPage/MainPage';
@@ -23,6 +30,14 @@ const modules = [
   CustomerserviceModule,
   AdvancedModule,
   GroupManagerModule,
+  // Its presence alone shows buttons whose screens are still being built: only pages built for it have it.
+  ...(import.meta.env.VITE_HALLS ? [HallModule] : []),
+  CYMomentsModule,
+  CYWalletModule,
+  CYDecorationModule,
+  FileModule,
+  FavoriteModule,
+  RTCModule,
 ];
 
 const takeHost = (host: GlobalModalHost) => {

@@ -32,8 +32,10 @@ beforeEach(() => {
 test('a login survives a reload; after a logout only what is harmless is left', () => {
   const login = logIn('u1');
   expect(openTab()).toMatchObject({ uid: 'u1', token: 'token of u1', sex: 1, chatPwd: 'digest' });
+  expect(login.activeUID).toBe('u1');
   login.logout();
   expect(login.isLogined()).toBe(false);
+  expect(login.activeUID).toBe('');
   expect(openTab()).toMatchObject({ uid: 'u1', name: 'u1', sex: 1, token: '', chatPwd: '' });
 });
 

@@ -125,6 +125,11 @@ export class LoginInfo {
     return this.token !== '';
   }
 
+  /** Empty once logged out, when `uid` still names the last account. What belongs to one account is keyed by it. */
+  get activeUID(): string {
+    return this.isLogined() ? this.uid : '';
+  }
+
   /** Whether the stored login is still the one that this page runs with. */
   isStored(): boolean {
     return this.isLogined() && this.getStorageItemForSID('token') === this.token;

@@ -162,8 +162,7 @@ function withdraw(gone: (notification: MomentsNotification) => boolean): Moments
 }
 
 function storageKey(): string {
-  const { loginInfo } = ZRApp;
-  return `cymoments:${(loginInfo.isLogined() && loginInfo.uid) || 'anonymous'}:preferences`;
+  return `cymoments:${ZRApp.loginInfo.activeUID || 'anonymous'}:preferences`;
 }
 
 function readStored(key: string): unknown {

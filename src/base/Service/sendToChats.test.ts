@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { im } from '../../im';
-import { Channel } from '../../im/Channel';
+import { Channel, ChannelInfo } from '../../im/Channel';
 import { MessageText } from '../../im/contents/MessageText';
 import { Message, SendRefused } from '../../im/Message';
 import { sendToChats } from './sendToChats';
 
-test('success is told only once every chat has taken the message', async () => {
+test('each chat gets its message as its settings say, and success is told once all have taken it', async () => {
   const answers: ((failure?: Error) => void)[] = [];
-  vi.spyOn(im.chatManager, 'send').mockImplementation(() =>
+  const send = vi.spyOn(im.chatManager, 'send').mockImplementation(() =>
     Object.assign(new Message(), {
       acknowledged: new Promise<void>((resolve, reject) => {
         answers.push((failure) => (failure ? reject(failure) : resolve()));
@@ -15,8 +15,11 @@ test('success is told only once every chat has taken the message', async () => {
     }),
   );
   const chats = [new Channel('a', 1), new Channel('b', 2)];
+  const asksWhoRead = Object.assign(new ChannelInfo(), { channel: chats[1], orgData: { receipt: 1 } });
+  im.channelManager.setChannleInfoForCache(asksWhoRead);
   const done = vi.fn();
   const sent = sendToChats(() => new MessageText('你好'), chats).then(done);
+  expect(send.mock.calls.map(([, , setting]) => setting?.receiptEnabled)).toEqual([false, true]);
   answers[0]();
   await Promise.resolve();
   expect(done).not.toHaveBeenCalled();

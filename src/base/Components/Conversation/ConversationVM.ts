@@ -5,7 +5,7 @@ import type { Channel } from '../../../im/Channel';
 import type { Conversation, Reminder } from '../../../im/Conversation';
 import type { CMDContent } from '../../../im/contents/CMDContent';
 import { MessageText } from '../../../im/contents/MessageText';
-import { type Message, MessageStatus, type SendAck, Setting } from '../../../im/Message';
+import { type Message, MessageStatus, type SendAck } from '../../../im/Message';
 import type { MessageContent } from '../../../im/MessageContent';
 import { MergeforwardContent } from '../../Messages/Contents/MergeforwardContent';
 import { EndpointID, MessageContentTypeConst, MessageReasonCode } from '../../Service/Const';
@@ -13,6 +13,7 @@ import { failureMessage, logFailure } from '../../Service/Failure';
 import { MessageWrap } from '../../Service/Model';
 import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { ProviderListener } from '../../Service/Provider';
+import { sendSetting } from '../../Service/sendSetting';
 import { TypingManager } from '../../Service/TypingManager';
 import { ZRApp } from '../../Service/ZRApp';
 import { toast } from '../Look/toast';
@@ -260,9 +261,7 @@ export class ConversationVM extends ProviderListener {
 
   /** The row appears at once. The record tells how the sending ends. */
   sendMessage(content: MessageContent, channel: Channel): Message {
-    const setting = new Setting();
-    setting.receiptEnabled = im.channelManager.getChannelInfo(channel)?.orgData.receipt === 1;
-    const message = im.chatManager.send(content, channel, setting);
+    const message = im.chatManager.send(content, channel, sendSetting(channel));
     ConversationVM.sendQueue.add(message);
     return message;
   }

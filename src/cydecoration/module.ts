@@ -1,0 +1,10 @@
+import type { FeatureModule } from '../base/Service/Module';
+
+/** Decorations of bubbles, chats and halls. */
+export class CYDecorationModule implements FeatureModule {
+  id(): string {
+    return 'CYDecorationModule';
+  }
+
+  init(): void {}
+}
