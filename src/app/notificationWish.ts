@@ -1,4 +1,4 @@
-import { StorageService } from '../base/Service/StorageService';
+import { StorageService } from '../base/Utils/StorageService';
 
 const key = 'zr-ask-notification';
 

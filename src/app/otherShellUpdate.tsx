@@ -1,6 +1,6 @@
 import { Button, notification, Space } from 'antd';
 import { Icon } from '../base/Components/Look/Icon';
-import { logFailure } from '../base/Service/Failure';
+import { logFailure } from '../base/Utils/Failure';
 import type { OtherShell, UpdateManifest } from './otherShell';
 
 export async function offerUpdate(shell: OtherShell): Promise<void> {

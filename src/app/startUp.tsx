@@ -10,12 +10,12 @@ import {
 import { Guard } from '../base/Components/Look/Guard';
 import { KitProvider } from '../base/Components/Look/KitProvider';
 import { toast } from '../base/Components/Look/toast';
-import { logFailure } from '../base/Service/Failure';
 import type { FeatureModule } from '../base/Service/Module';
-import { StorageService } from '../base/Service/StorageService';
 import { poweredByShell } from '../base/Service/shellBridge';
 import { ZRApp } from '../base/Service/ZRApp';
+import { logFailure } from '../base/Utils/Failure';
 import { pageSettings } from '../base/Utils/pageSettings';
+import { StorageService } from '../base/Utils/StorageService';
 
 function warnOfRefusal(): void {
   toast.warning('浏览器无法保存数据，部分设置在关闭页面后会丢失', 6);

@@ -25,6 +25,7 @@ export { MeInfo } from './Components/MeInfo/MeInfo';
 export { QRCodeMy } from './Components/MeInfo/QRCodeMy';
 export { ZRNavMainHeader } from './Components/ViewQueue/ZRNavMainHeader';
 export { ZRViewQueueHeader } from './Components/ViewQueue/ZRViewQueueHeader';
+export { dispatchHallBatchAction, HALL_BATCH_ACTION_EVENT } from './Hall/HallEvents';
 export { ImageCell } from './Messages/Cells/ImageCell';
 export { ImageContent } from './Messages/Contents/ImageContent';
 export { MessageBase } from './Messages/MessageBase';
@@ -89,14 +90,9 @@ export {
 export { Endpoint, EndpointManager } from './Service/Endpoint';
 export type { ChatMenus } from './Service/EndpointCommon';
 export { FriendApply, FriendApplyState } from './Service/FriendApply';
-export type { GlobalModalOptions } from './Service/GlobalModalHost';
 // Plain functions, and the events that features send each other
-export {
-  dispatchFavoriteSearchOpen,
-  dispatchHallBatchAction,
-  FAVORITE_SEARCH_OPEN_EVENT,
-  HALL_BATCH_ACTION_EVENT,
-} from './Service/HallEvents';
+export { dispatchFavoriteSearchOpen, FAVORITE_SEARCH_OPEN_EVENT } from './Service/favoriteSearch';
+export type { GlobalModalOptions } from './Service/GlobalModalHost';
 export { LoginInfo } from './Service/LoginInfo';
 export { Menus } from './Service/Menus';
 export { ModuleManager } from './Service/Module';
@@ -105,7 +101,6 @@ export { ContextRouteManager, RouteContextConfig } from './Service/Route';
 export type { ChannelSettingRouteData } from './Service/RouteData';
 export { rtcCallUnavailableTitle, rtcP2PCallEnabled } from './Service/RTCCapability';
 export { Row, Section } from './Service/Section';
-export { StorageService } from './Service/StorageService';
 export { ZRApp } from './Service/ZRApp';
 export { ThemeMode, ZRConfig } from './Service/ZRConfig';
 export { ZRRemoteConfig } from './Service/ZRRemoteConfig';
@@ -113,3 +108,4 @@ export { chatPwdDigest } from './Utils/chatPwdDigest';
 export { toSimplized, toTraditionalized } from './Utils/chineseForms';
 export { FileHelper, FileType } from './Utils/FileHelper';
 export { getPinyin } from './Utils/pinyin';
+export { StorageService } from './Utils/StorageService';

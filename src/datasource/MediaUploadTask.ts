@@ -1,6 +1,6 @@
 import { http } from '../base/Service/APIClient';
-import { logFailure } from '../base/Service/Failure';
 import { ZRApp } from '../base/Service/ZRApp';
+import { logFailure } from '../base/Utils/Failure';
 import { MessageTask, TaskStatus } from '../im/api';
 import type { MediaMessageContent } from '../im/MessageContent';
 

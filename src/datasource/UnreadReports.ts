@@ -1,4 +1,4 @@
-import { logFailure } from '../base/Service/Failure';
+import { logFailure } from '../base/Utils/Failure';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
 import type { Message } from '../im/Message';

@@ -1,7 +1,7 @@
 import { Convert } from '../base/Service/Convert';
-import { logFailure } from '../base/Service/Failure';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
+import { logFailure } from '../base/Utils/Failure';
 import { im } from '../im';
 import { Channel, type ChannelInfo, type Subscriber } from '../im/Channel';
 import type { Conversation, ConversationExtra } from '../im/Conversation';

@@ -1,8 +1,8 @@
 import { groupNameOf } from '../base/Components/ChannelSetting/memberNames';
 import { SmallTableEdit } from '../base/Components/List/SmallTableEdit';
 import { toast } from '../base/Components/Look/toast';
-import { failureMessage } from '../base/Service/Failure';
 import { ZRApp } from '../base/Service/ZRApp';
+import { failureMessage } from '../base/Utils/Failure';
 import type { Subscriber } from '../im/Channel';
 
 export interface MemberTableProps {

@@ -1,8 +1,8 @@
 import { UserSelect } from '../base/Components/IndexTable/UserSelect';
 import { toast } from '../base/Components/Look/toast';
-import { failureMessage } from '../base/Service/Failure';
 import { pushFinishPage } from '../base/Service/pushFinishPage';
 import type { RouteContext } from '../base/Service/Route';
+import { failureMessage } from '../base/Utils/Failure';
 import type { Subscriber } from '../im/Channel';
 import { toItem } from './members';
 

@@ -1,5 +1,5 @@
 import { toast } from '../base/Components/Look/toast';
-import { failureMessage } from '../base/Service/Failure';
+import { failureMessage } from '../base/Utils/Failure';
 import { isMainlandMobile, normalizeAccount, normalizePhone } from './accountRules';
 import type { LoginForms } from './LoginForms';
 import { type LoginMode, PHONE_ZONE, UNREGISTERED_ERROR_PATTERN } from './loginConstants';

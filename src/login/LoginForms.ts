@@ -1,6 +1,6 @@
 import { toast } from '../base/Components/Look/toast';
-import { failureMessage } from '../base/Service/Failure';
 import { ProviderListener } from '../base/Service/Provider';
+import { failureMessage } from '../base/Utils/Failure';
 import { isMainlandMobile, normalizePhone } from './accountRules';
 import { CodeTimes } from './CodeTimes';
 import { ForgetForm } from './ForgetForm';

@@ -1,7 +1,7 @@
 import type { APIClient } from '../base/Service/APIClient';
-import { failureMessage } from '../base/Service/Failure';
 import { ProviderListener } from '../base/Service/Provider';
 import { ZRApp } from '../base/Service/ZRApp';
+import { failureMessage } from '../base/Utils/Failure';
 import { LoginStatus, LoginType } from './loginConstants';
 
 interface StatusReply {

@@ -1,5 +1,5 @@
 import { toast } from '../base/Components/Look/toast';
-import { failureMessage } from '../base/Service/Failure';
+import { failureMessage } from '../base/Utils/Failure';
 import { isMainlandMobile, isRegisterPasswordValid, normalizePhone, PASSWORD_REFUSAL } from './accountRules';
 import type { LoginForms } from './LoginForms';
 import { PHONE_ZONE } from './loginConstants';

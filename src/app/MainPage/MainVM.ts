@@ -1,9 +1,9 @@
 import { toast } from '../../base/Components/Look/toast';
-import { logFailure } from '../../base/Service/Failure';
 import type { Menus } from '../../base/Service/Menus';
 import { ProviderListener } from '../../base/Service/Provider';
 import { poweredByShell, shellIPC } from '../../base/Service/shellBridge';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { logFailure } from '../../base/Utils/Failure';
 import { sortMenus } from './menuOrder';
 
 export interface VersionInfo {

@@ -10,13 +10,13 @@ import {
   registerDecorationAppearanceProvider,
 } from '../Service/DecorationAppearance';
 import { MessageWrap } from '../Service/Model';
+import { TypingContent } from '../Service/TypingContent';
 import { ZRApp } from '../Service/ZRApp';
 import { FlameMessageCell } from './Cells/FlameMessageCell';
 import { RevokeCell } from './Cells/RevokeCell';
 import { UnknownCell } from './Cells/UnknownCell';
 import { registerContents } from './Contents/registerContents';
 import { TimeContent } from './Contents/TimeContent';
-import { TypingContent } from './Contents/TypingContent';
 import { cellForType } from './cellForType';
 
 vi.mock('../Utils/loadAMR', () => ({

@@ -3,9 +3,9 @@ import { ContentType } from '../../im/wire';
 import { toast } from '../Components/Look/toast';
 import type { MenuMessage } from '../Service/ConversationContext';
 import { canRevoke } from '../Service/canRevoke';
-import { failureMessage } from '../Service/Failure';
 import { ZRApp } from '../Service/ZRApp';
 import { copyText } from '../Utils/copyText';
+import { failureMessage } from '../Utils/Failure';
 
 /** What can be done with any message; features add their own entries in between. */
 export function registerMessageContextMenus(): void {

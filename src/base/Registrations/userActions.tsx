@@ -7,11 +7,11 @@ import { DeleteFriendConfirm } from '../Components/UserInfo/DeleteFriendConfirm'
 import { EndpointID, UserRelation } from '../Service/Const';
 import { clearChat } from '../Service/clearChat';
 import type { MessageContextMenus } from '../Service/EndpointCommon';
-import { failureMessage } from '../Service/Failure';
 import type { RouteContext } from '../Service/Route';
 import type { UserInfoRouteData } from '../Service/RouteData';
 import { syncContacts } from '../Service/syncContacts';
 import { ZRApp } from '../Service/ZRApp';
+import { failureMessage } from '../Utils/Failure';
 
 /** The action menu on the cards of other people. */
 export function registerUserActions(): void {

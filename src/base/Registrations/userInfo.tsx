@@ -1,11 +1,11 @@
 import { im } from '../../im';
 import { Channel, type Subscriber } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
+import { inputEditPush } from '../Components/Form/inputEditPush';
 import { ListItem } from '../Components/List/ListItem';
 import { ListItemTip } from '../Components/List/ListItemTip';
 import { Icon } from '../Components/Look/Icon';
 import { UserRelation } from '../Service/Const';
-import { inputEditPush } from '../Service/inputEditPush';
 import type { RouteContext } from '../Service/Route';
 import type { UserInfoRouteData } from '../Service/RouteData';
 import { Row, Section } from '../Service/Section';

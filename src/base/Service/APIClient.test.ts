@@ -1,8 +1,8 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { failureMessage } from '../Utils/Failure';
 import { APIClient, type APIResp, http } from './APIClient';
-import { failureMessage } from './Failure';
 
 const client = APIClient.shared;
 let server: Server;

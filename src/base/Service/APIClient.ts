@@ -4,7 +4,7 @@ import axios, {
   type GenericAbortSignal,
   type ResponseType,
 } from 'axios';
-import type { RequestFailure } from './Failure';
+import type { RequestFailure } from '../Utils/Failure';
 
 /**
  * The HTTP client under `APIClient`, for multipart uploads with progress: same base address, login token

@@ -1,8 +1,8 @@
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { StorageService } from '../Utils/StorageService';
 import { avatarCacheSession } from './AvatarCache';
-import { StorageService } from './StorageService';
 
 function tagKey(channel?: Channel): string {
   return channel ? `channelAvatarTag:${channel.channelType}${channel.channelID}` : 'channelAvatarTag';

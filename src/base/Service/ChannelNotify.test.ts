@@ -2,13 +2,13 @@
 import { expect, test, vi } from 'vitest';
 import { Channel } from '../../im/Channel';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { StorageService } from '../Utils/StorageService';
 import {
   getChannelNotify,
   getChannelSidebarNotifyKeys,
   setChannelNotify,
   subscribeChannelNotify,
 } from './ChannelNotify';
-import { StorageService } from './StorageService';
 import { ZRApp } from './ZRApp';
 
 const group = new Channel('g1', ChannelTypeGroup);

@@ -1,7 +1,7 @@
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { toast } from '../Components/Look/toast';
-import { failureMessage } from './Failure';
+import { failureMessage } from '../Utils/Failure';
 import { ZRApp } from './ZRApp';
 
 /**

@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Channel } from '../../im/Channel';
 import { ChannelTypeGroup } from '../../im/wire';
+import { StorageService } from '../Utils/StorageService';
 import {
   ensureNewChatBackground,
   getChatBg,
@@ -13,7 +14,6 @@ import {
   subscribeChatBg,
 } from './ChatBg';
 import { type AppearanceListener, registerDecorationAppearanceProvider } from './DecorationAppearance';
-import { StorageService } from './StorageService';
 import { ZRApp } from './ZRApp';
 
 const group = new Channel('g1', ChannelTypeGroup);

@@ -1,4 +1,4 @@
-import { StorageService } from './StorageService';
+import { StorageService } from '../Utils/StorageService';
 
 export enum FriendApplyState {
   apply = 0,

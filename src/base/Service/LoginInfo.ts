@@ -1,4 +1,4 @@
-import { StorageService } from './StorageService';
+import { StorageService } from '../Utils/StorageService';
 
 /** Fields that may change while a login lasts. */
 export type LoginProfile = Partial<

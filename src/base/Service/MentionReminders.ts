@@ -2,7 +2,7 @@ import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { ConversationAction, type Reminder } from '../../im/Conversation';
 import { ChannelTypeGroup, ReminderType } from '../../im/wire';
-import { logFailure } from './Failure';
+import { logFailure } from '../Utils/Failure';
 import {
   isMentionReminderUpTo,
   prepareMentionReminderAccount,

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { StorageService } from '../Utils/StorageService';
 import {
   loadMomentsPreferences,
   markMomentsInteractionsRead,
@@ -7,7 +8,6 @@ import {
   saveMomentsPreferences,
   subscribeMomentsPreferences,
 } from './MomentsPreferences';
-import { StorageService } from './StorageService';
 import { ZRApp } from './ZRApp';
 
 const key = 'cymoments:me:preferences';

@@ -1,5 +1,5 @@
+import { StorageService } from '../Utils/StorageService';
 import { APIClient } from './APIClient';
-import { StorageService } from './StorageService';
 import { WordMatcher } from './WordMatcher';
 
 const STORAGE_KEY = 'prohibitwords';

@@ -1,6 +1,6 @@
 import type { Channel } from '../../im/Channel';
 import { Message } from '../../im/Message';
-import { TypingContent } from '../Messages/Contents/TypingContent';
+import { TypingContent } from './TypingContent';
 import { ZRApp } from './ZRApp';
 
 const typingMs = 8000;

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { toast } from '../Components/Look/toast';
-import { failureMessage } from './Failure';
+import { failureMessage } from '../Utils/Failure';
 import { type RouteContext, RouteContextConfig } from './Route';
 
 /**

@@ -1,4 +1,4 @@
-import { logFailure } from './Failure';
+import { logFailure } from '../Utils/Failure';
 import { ZRApp } from './ZRApp';
 
 /** Brings the contacts up to date after something has changed them. The next sync makes up for a failed one. */

@@ -1,9 +1,9 @@
 import { toast } from '../../base/Components/Look/toast';
 import type { ConversationContext } from '../../base/Service/ConversationContext';
 import { type Contacts, isFriend } from '../../base/Service/DataSource/Contacts';
-import { failureMessage } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage } from '../../base/Utils/Failure';
 import { cardName } from './friends';
 import { cardOf } from './shareCard';
 

@@ -1,8 +1,8 @@
 import { type ItemIndex, indexItems } from '../../base/Components/IndexTable/itemIndex';
 import type { Contacts } from '../../base/Service/DataSource/Contacts';
-import { logFailure } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { logFailure } from '../../base/Utils/Failure';
 import { im } from '../../im';
 import type { ChannelInfo } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';

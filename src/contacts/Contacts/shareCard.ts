@@ -1,9 +1,9 @@
 import { toast } from '../../base/Components/Look/toast';
 import { Card } from '../../base/Messages/Contents/Card';
 import type { Contacts } from '../../base/Service/DataSource/Contacts';
-import { failureMessage } from '../../base/Service/Failure';
 import { sendToChats } from '../../base/Service/sendToChats';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage } from '../../base/Utils/Failure';
 import type { Channel } from '../../im/Channel';
 
 export function cardOf({ uid, name, vercode }: Contacts): Card {

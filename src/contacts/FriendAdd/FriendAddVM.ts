@@ -1,6 +1,6 @@
-import { failureMessage } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage } from '../../base/Utils/Failure';
 
 export interface FoundUser {
   uid: string;

@@ -1,6 +1,6 @@
-import { logFailure } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { logFailure } from '../../base/Utils/Failure';
 import { im } from '../../im';
 import type { ChannelInfo } from '../../im/Channel';
 import { ChannelTypeGroup } from '../../im/wire';

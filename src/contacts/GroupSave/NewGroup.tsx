@@ -2,8 +2,8 @@ import { useEffect, useRef } from 'react';
 import { ContactsSelect } from '../../base/Components/IndexTable/ContactsSelect';
 import { toast } from '../../base/Components/Look/toast';
 import type { FinishButtonContext } from '../../base/Components/ViewQueue/ZRViewQueueHeader';
-import { failureMessage } from '../../base/Service/Failure';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage } from '../../base/Utils/Failure';
 
 /** Picks the members of a new group. It stays open, with its choice, until the group exists. */
 export function NewGroup() {

@@ -1,6 +1,6 @@
 import type { APIClient } from '../../base/Service/APIClient';
-import type { RequestFailure } from '../../base/Service/Failure';
 import { ZRApp } from '../../base/Service/ZRApp';
+import type { RequestFailure } from '../../base/Utils/Failure';
 import { normalizeUserLabelName, normalizeUserLabels, planUserLabels, type UserLabel } from './userLabels';
 
 export const USER_LABEL_CONFLICT_MESSAGE = '标签已在其他设备更新，请刷新后重试';

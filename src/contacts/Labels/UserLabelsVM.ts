@@ -1,6 +1,6 @@
 import { toast } from '../../base/Components/Look/toast';
-import { failureMessage, logFailure } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
+import { failureMessage, logFailure } from '../../base/Utils/Failure';
 import { LabelService } from './LabelService';
 import { labelsOfUser, type UserLabel } from './userLabels';
 

@@ -1,7 +1,7 @@
-import { failureMessage, logFailure } from '../../base/Service/Failure';
 import { FriendApplyState } from '../../base/Service/FriendApply';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage, logFailure } from '../../base/Utils/Failure';
 import { im } from '../../im';
 import type { CMDContent } from '../../im/contents/CMDContent';
 import type { Message } from '../../im/Message';

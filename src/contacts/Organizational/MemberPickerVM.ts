@@ -1,8 +1,8 @@
 import type { IndexTableItem } from '../../base/Components/IndexTable/itemIndex';
 import { toast } from '../../base/Components/Look/toast';
-import { failureMessage } from '../../base/Service/Failure';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage } from '../../base/Utils/Failure';
 import { SuperGroup } from '../../base/Utils/SuperGroup';
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';

@@ -1,9 +1,9 @@
 import { toast } from '../../base/Components/Look/toast';
 import { UserInfoVM } from '../../base/Components/UserInfo/UserInfoVM';
-import { failureMessage } from '../../base/Service/Failure';
 import type { RouteContext } from '../../base/Service/Route';
 import type { Row } from '../../base/Service/Section';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage } from '../../base/Utils/Failure';
 import { im } from '../../im';
 
 interface RemarkReadback {

@@ -1,8 +1,8 @@
 import type { Channel } from '../../../im/Channel';
 import type { ChannelQrcodeResp } from '../../Service/DataSource/DataSource';
-import { failureMessage } from '../../Service/Failure';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage } from '../../Utils/Failure';
 
 /** Asks for a group's code anew each time the card is opened. */
 export class ChannelQRCodeVM extends ProviderListener {

@@ -3,11 +3,11 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { im } from '../../../im';
 import type { ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
-import { failureMessage, logFailure } from '../../Service/Failure';
 import { installGroupChannelInfoProviderFence } from '../../Service/GroupChannelInfo';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage, logFailure } from '../../Utils/Failure';
 import { toast } from '../Look/toast';
 import './groupHistorySetting.css';
 

@@ -1,7 +1,7 @@
 import type { Channel, Subscriber } from '../../../im/Channel';
-import { logFailure } from '../../Service/Failure';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { logFailure } from '../../Utils/Failure';
 import { toast } from '../Look/toast';
 
 /** The page slides in first. */

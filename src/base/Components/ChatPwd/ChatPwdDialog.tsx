@@ -1,8 +1,8 @@
 import { Input, type InputRef, Modal } from 'antd';
 import { type FormEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
-import { failureMessage } from '../../Service/Failure';
 import { ZRApp } from '../../Service/ZRApp';
 import { chatPwdDigest } from '../../Utils/chatPwdDigest';
+import { failureMessage } from '../../Utils/Failure';
 import { toast } from '../Look/toast';
 import { CodeInput } from './CodeInput';
 import { newCodeError } from './chatPwdRules';

@@ -8,10 +8,10 @@ import { type Mention, type MessageContent, Reply } from '../../../im/MessageCon
 import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
 import { ConversationClass } from '../../Messages/styleNames';
 import type { ConversationContext, MessageInputContext } from '../../Service/ConversationContext';
-import { failureMessage } from '../../Service/Failure';
 import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage } from '../../Utils/Failure';
 import { iconAssetCssUrl } from '../../Utils/iconAssetCssUrl';
 import { keepFocus } from '../../Utils/keepFocus';
 import { ContextMenus, type ContextMenusContext, type ContextMenusData } from '../ContextMenus/ContextMenus';

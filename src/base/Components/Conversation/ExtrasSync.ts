@@ -2,8 +2,8 @@ import { im } from '../../../im';
 import type { Channel } from '../../../im/Channel';
 import type { MessageExtra } from '../../../im/Message';
 import { ContentType } from '../../../im/wire';
-import { logFailure } from '../../Service/Failure';
 import type { MessageWrap } from '../../Service/Model';
+import { logFailure } from '../../Utils/Failure';
 
 const LIMIT = 100;
 

@@ -2,8 +2,8 @@ import { im } from '../../../im';
 import { Channel, type Subscriber } from '../../../im/Channel';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
 import { displayName } from '../../Messages/senderName';
-import { logFailure } from '../../Service/Failure';
 import { ZRApp } from '../../Service/ZRApp';
+import { logFailure } from '../../Utils/Failure';
 import { SuperGroup } from '../../Utils/SuperGroup';
 
 const SUPER_GROUP_PAGE = { page: 1, limit: 100 };

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Channel } from '../../../im/Channel';
 import { PositionViewClass } from '../../Messages/styleNames';
-import { failureMessage } from '../../Service/Failure';
 import { captureMentionClearBoundary, clearMentionReminders } from '../../Service/MentionReminders';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage } from '../../Utils/Failure';
 import { ConfirmDialog } from '../Look/ConfirmDialog';
 import { toast } from '../Look/toast';
 

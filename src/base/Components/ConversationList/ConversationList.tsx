@@ -1,9 +1,9 @@
 import { Component, createRef, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react';
 import type { Channel } from '../../../im/Channel';
 import { ElementID } from '../../Messages/styleNames';
-import { failureMessage, logFailure } from '../../Service/Failure';
 import type { ConversationWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage, logFailure } from '../../Utils/Failure';
 import { ContextMenus, type ContextMenusContext } from '../ContextMenus/ContextMenus';
 import {
   ClearMentionReminderConfirm,

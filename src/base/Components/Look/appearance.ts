@@ -1,4 +1,4 @@
-import { StorageService } from '../../Service/StorageService';
+import { StorageService } from '../../Utils/StorageService';
 import { setThemeMode, ThemeMode } from './themeMode';
 
 export type AppearanceMode = 'system' | 'light' | 'dark';

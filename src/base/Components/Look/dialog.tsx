@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { failureMessage } from '../../Service/Failure';
+import { failureMessage } from '../../Utils/Failure';
 import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 import { KitProvider } from './KitProvider';
 import { toast } from './toast';

@@ -1,4 +1,4 @@
-import { StorageService } from '../../Service/StorageService';
+import { StorageService } from '../../Utils/StorageService';
 
 /**
  * The page's theme, kept apart from the application object so that the look depends on nothing else.

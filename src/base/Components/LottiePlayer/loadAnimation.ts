@@ -1,5 +1,5 @@
 import type { AnimationItem } from 'lottie-web';
-import { logFailure } from '../../Service/Failure';
+import { logFailure } from '../../Utils/Failure';
 
 interface Options {
   loop: boolean;

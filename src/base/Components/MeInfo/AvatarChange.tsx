@@ -2,7 +2,7 @@ import { Modal } from 'antd';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
-import { logFailure } from '../../Service/Failure';
+import { logFailure } from '../../Utils/Failure';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { ZRAvatarEditor } from '../Avatar/ZRAvatarEditor';
 import { toast } from '../Look/toast';

@@ -2,9 +2,9 @@ import { im } from '../../../im';
 import { Channel, type ChannelInfo } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { refreshUserAvatar } from '../../Service/AvatarUpdate';
-import { failureMessage, logFailure } from '../../Service/Failure';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage, logFailure } from '../../Utils/Failure';
 import { Sex } from '../Form/Sex';
 import { toast } from '../Look/toast';
 

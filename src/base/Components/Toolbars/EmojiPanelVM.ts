@@ -1,9 +1,9 @@
 import { EndpointID } from '../../Service/Const';
 import type { Sticker, StickerCategory, StickerStoreItem } from '../../Service/DataSource/DataSource';
 import type { DefaultEmojiService, Emoji } from '../../Service/EmojiService';
-import { logFailure } from '../../Service/Failure';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { logFailure } from '../../Utils/Failure';
 
 export const EMOJI_TAB = 'emoji';
 /** No sticker category can be called that. */

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ImageContent } from '../../Messages/Contents/ImageContent';
-import { logFailure } from '../../Service/Failure';
+import { logFailure } from '../../Utils/Failure';
 import { readDataURL } from '../../Utils/readDataURL';
 import { IconClick } from '../Form/IconClick';
 import { PictureDialog } from './PictureDialog';

@@ -1,7 +1,7 @@
 import { Spin } from 'antd';
 import { useState } from 'react';
 import { ImageContent } from '../../Messages/Contents/ImageContent';
-import { logFailure } from '../../Service/Failure';
+import { logFailure } from '../../Utils/Failure';
 import { keepFocus } from '../../Utils/keepFocus';
 import { readDataURL } from '../../Utils/readDataURL';
 import { toast } from '../Look/toast';

@@ -1,6 +1,6 @@
 import { Component } from 'react';
 import { VoiceContent } from '../../Messages/Contents/VoiceContent';
-import { failureMessage, logFailure } from '../../Service/Failure';
+import { failureMessage, logFailure } from '../../Utils/Failure';
 import { IconClick } from '../Form/IconClick';
 import { toast } from '../Look/toast';
 import { sendMedia } from './sendMedia';

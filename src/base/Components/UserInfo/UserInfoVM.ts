@@ -3,12 +3,12 @@ import { Channel, type ChannelInfo, type Subscriber } from '../../../im/Channel'
 import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
 import { GroupRole, UserRelation } from '../../Service/Const';
 import { Convert } from '../../Service/Convert';
-import { failureMessage, logFailure } from '../../Service/Failure';
 import { ProviderListener } from '../../Service/Provider';
 import type { RouteContext } from '../../Service/Route';
 import type { UserInfoRouteData } from '../../Service/RouteData';
 import type { Section } from '../../Service/Section';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage, logFailure } from '../../Utils/Failure';
 
 /** One user's profile, as the card and the contact's page show it. */
 export class UserInfoVM extends ProviderListener {

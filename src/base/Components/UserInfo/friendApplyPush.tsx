@@ -1,6 +1,6 @@
-import { failureMessage } from '../../Service/Failure';
 import { type RouteContext, RouteContextConfig } from '../../Service/Route';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage } from '../../Utils/Failure';
 import { toast } from '../Look/toast';
 import { FriendApplyEditor } from './FriendApplyEditor';
 

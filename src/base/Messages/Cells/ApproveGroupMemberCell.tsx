@@ -1,6 +1,6 @@
 import type { SystemContent } from '../../../im/contents/SystemContent';
-import { logFailure } from '../../Service/Failure';
 import { ZRApp } from '../../Service/ZRApp';
+import { logFailure } from '../../Utils/Failure';
 import { openPage } from '../../Utils/openPage';
 import { textOf } from '../Contents/payloadValues';
 import { MessageCell } from '../MessageCell';

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { toast } from '../../Components/Look/toast';
-import { logFailure } from '../../Service/Failure';
 import { ZRApp } from '../../Service/ZRApp';
+import { logFailure } from '../../Utils/Failure';
 import type { ImageContent } from '../Contents/ImageContent';
 import type { ImageViewerProps } from '../ImageViewer';
 import { MessageBase } from '../MessageBase';

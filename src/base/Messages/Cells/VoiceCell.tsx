@@ -1,8 +1,8 @@
 import { createRef } from 'react';
 import { Icon } from '../../Components/Look/Icon';
-import { logFailure } from '../../Service/Failure';
 import type { MessageCellProps } from '../../Service/MessageManager';
 import { ZRApp } from '../../Service/ZRApp';
+import { logFailure } from '../../Utils/Failure';
 import type { VoiceContent } from '../Contents/VoiceContent';
 import { formatSecond } from '../clockTexts';
 import { MessageBase } from '../MessageBase';

@@ -9,6 +9,7 @@ import {
   UnknownContent,
 } from '../../../im';
 import { MessageContentTypeConst as Type, unsupportMessageTypes } from '../../Service/Const';
+import { TypingContent } from '../../Service/TypingContent';
 import { Card } from './Card';
 import { HistorySplitContent } from './HistorySplitContent';
 import { ImageContent } from './ImageContent';
@@ -17,7 +18,6 @@ import { MergeforwardContent } from './MergeforwardContent';
 import { registerContents } from './registerContents';
 import type { ScreenshotContent } from './ScreenshotContent';
 import { TimeContent } from './TimeContent';
-import { TypingContent } from './TypingContent';
 import { VoiceContent } from './VoiceContent';
 
 vi.mock('../../Service/ZRApp', () => ({

@@ -16,16 +16,16 @@ import { ChannelSetting } from '../../Components/ChannelSetting/ChannelSetting';
 import { ChatPwdUnlock } from '../../Components/ChatPwd/ChatPwdUnlock';
 import { Conversation } from '../../Components/Conversation/Conversation';
 import { Failed } from '../../Components/Look/States';
+import {
+  HALL_GUIDE_OPEN_EVENT,
+  HALL_LEAVE_CAPABILITY_EVENT,
+  type HallLeaveCapability,
+} from '../../Hall/HallEvents';
 import { ChatPageClass, GUIDE_GROUP_ATTRIBUTE } from '../../Messages/styleNames';
 import { getChatBg, getChatBgMode, subscribeChatBg } from '../../Service/ChatBg';
 import { channelNeedsChatPwdUnlock } from '../../Service/ChatPwdLock';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import type { ConversationPageProps } from '../../Service/EndpointCommon';
-import {
-  HALL_GUIDE_OPEN_EVENT,
-  HALL_LEAVE_CAPABILITY_EVENT,
-  type HallLeaveCapability,
-} from '../../Service/HallEvents';
 import { ZRApp } from '../../Service/ZRApp';
 import { ChatHeader } from './ChatHeader';
 import './chatContentPage.css';

@@ -3,11 +3,11 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Channel, ChannelInfo } from '../../../im/Channel';
-import { HALL_BATCH_ACTION_EVENT, HALL_QUICK_ACTION_EVENT } from '../../Service/HallEvents';
+import { HALL_BATCH_ACTION_EVENT, HALL_QUICK_ACTION_EVENT } from '../../Hall/HallEvents';
+import { HallQuickActions } from '../../Hall/HallQuickActions';
 import { ModuleManager } from '../../Service/Module';
 import { ZRApp } from '../../Service/ZRApp';
 import { ChatHeader } from './ChatHeader';
-import { HallQuickActions } from './HallQuickActions';
 
 const group = new Channel('g1', 2);
 const friend = new Channel('u2', 1);

@@ -4,13 +4,13 @@ import { ChannelTypeGroup } from '../../../im/wire';
 import { ZRAvatar } from '../../Components/Avatar/ZRAvatar';
 import { Icon, type IconName } from '../../Components/Look/Icon';
 import { IconButton } from '../../Components/Look/IconButton';
+import { dispatchHallQuickAction, type HallAction, type HallLeaveCapability } from '../../Hall/HallEvents';
+import { leaveUnavailableTitle } from '../../Hall/leaveUnavailableTitle';
 import { ChatPageClass, GUIDE_ACTION_ATTRIBUTE } from '../../Messages/styleNames';
-import { dispatchHallQuickAction, type HallAction, type HallLeaveCapability } from '../../Service/HallEvents';
 import { ModuleManager } from '../../Service/Module';
 import { rtcCallUnavailableTitle, rtcP2PCallEnabled } from '../../Service/RTCCapability';
 import { ZRApp } from '../../Service/ZRApp';
 import { keepFocus } from '../../Utils/keepFocus';
-import { leaveUnavailableTitle } from './leaveUnavailableTitle';
 
 const calls: { label: string; icon: IconName }[] = [
   { label: '语音通话', icon: 'phone' },

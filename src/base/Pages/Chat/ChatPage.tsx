@@ -4,13 +4,13 @@ import { ConversationList } from '../../Components/ConversationList/Conversation
 import { GlobalSearch } from '../../Components/GlobalSearch/GlobalSearch';
 import { Icon } from '../../Components/Look/Icon';
 import { Empty, Failed, Loading, Skeleton } from '../../Components/Look/States';
+import { HallQuickActions } from '../../Hall/HallQuickActions';
 import { ModuleManager } from '../../Service/Module';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { ChatMenusPopover } from './ChatMenusPopover';
 import { ChatVM } from './ChatVM';
 import { type ConversationFilter, filterConversations } from './filterConversations';
-import { HallQuickActions } from './HallQuickActions';
 import { handleGlobalSearchClick } from './handleGlobalSearchClick';
 import './chatPage.css';
 

@@ -4,7 +4,7 @@ import { im } from '../../../im';
 import { Channel, ChannelInfo } from '../../../im/Channel';
 import { Conversation } from '../../../im/Conversation';
 import { Message } from '../../../im/Message';
-import { HallFavoriteGroupService } from '../../Service/HallFavoriteGroups';
+import { HallFavoriteGroupService } from '../../Hall/HallFavoriteGroups';
 import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { ZRApp } from '../../Service/ZRApp';
 import { ChatVM } from './ChatVM';

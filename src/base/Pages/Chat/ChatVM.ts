@@ -5,18 +5,18 @@ import { Conversation, ConversationAction } from '../../../im/Conversation';
 import { MessageText } from '../../../im/contents/MessageText';
 import type { Message } from '../../../im/Message';
 import { ChannelTypeGroup } from '../../../im/wire';
-import { ensureNewChatBackground, migrateExistingChatBackgrounds } from '../../Service/ChatBg';
-import { clearChat } from '../../Service/clearChat';
-import { failureMessage, logFailure } from '../../Service/Failure';
 import {
   type HallFavoriteChange,
   type HallFavoriteGroup,
   HallFavoriteGroupService,
-} from '../../Service/HallFavoriteGroups';
+} from '../../Hall/HallFavoriteGroups';
+import { ensureNewChatBackground, migrateExistingChatBackgrounds } from '../../Service/ChatBg';
+import { clearChat } from '../../Service/clearChat';
 import { ConversationWrap } from '../../Service/Model';
 import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage, logFailure } from '../../Utils/Failure';
 import { compareConversations } from './conversationOrder';
 
 /** The chat page: all conversations in their order, and the favourite hall groups. */

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Channel } from '../../../im/Channel';
 import { Conversation } from '../../../im/Conversation';
-import { FAVORITE_SEARCH_OPEN_EVENT } from '../../Service/HallEvents';
+import { FAVORITE_SEARCH_OPEN_EVENT } from '../../Service/favoriteSearch';
 import { ConversationWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
 import { type ConversationFilter, filterConversations } from './filterConversations';

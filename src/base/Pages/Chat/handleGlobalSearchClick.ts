@@ -1,6 +1,6 @@
 import { Channel } from '../../../im/Channel';
 import { searchResultPlainText } from '../../Components/GlobalSearch/markedText';
-import { dispatchFavoriteSearchOpen } from '../../Service/HallEvents';
+import { dispatchFavoriteSearchOpen } from '../../Service/favoriteSearch';
 import { ZRApp } from '../../Service/ZRApp';
 import { openFilePage } from '../../Utils/openPage';
 

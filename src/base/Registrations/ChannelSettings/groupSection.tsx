@@ -1,6 +1,7 @@
 import { ZRAvatar } from '../../Components/Avatar/ZRAvatar';
 import { ChannelAvatar } from '../../Components/ChannelSetting/ChannelAvatar';
 import { ChannelQRCode } from '../../Components/ChannelSetting/ChannelQRCode';
+import { inputEditPush } from '../../Components/Form/inputEditPush';
 import { ListItem } from '../../Components/List/ListItem';
 import { ListItemIcon } from '../../Components/List/ListItemIcon';
 import { ListItemMuliteLine } from '../../Components/List/ListItemMuliteLine';
@@ -8,7 +9,6 @@ import { Icon } from '../../Components/Look/Icon';
 import { toast } from '../../Components/Look/toast';
 import { ChannelSettingManager } from '../../Service/ChannelSettingManager';
 import { ChannelField } from '../../Service/DataSource/DataSource';
-import { inputEditPush } from '../../Service/inputEditPush';
 import { type RouteContext, RouteContextConfig } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { Row, Section } from '../../Service/Section';

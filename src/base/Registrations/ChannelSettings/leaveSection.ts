@@ -4,11 +4,11 @@ import { ListItemButton, ListItemButtonType } from '../../Components/List/ListIt
 import { dialog } from '../../Components/Look/dialog';
 import { toast } from '../../Components/Look/toast';
 import { clearChat } from '../../Service/clearChat';
-import { failureMessage, logFailure } from '../../Service/Failure';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { Row, Section } from '../../Service/Section';
 import { ZRApp } from '../../Service/ZRApp';
+import { failureMessage, logFailure } from '../../Utils/Failure';
 
 export function leaveSection(_context: RouteContext, { channel }: ChannelSettingRouteData): Section {
   const clear = () => clearChat(channel);

@@ -1,5 +1,5 @@
+import { inputEditPush } from '../../Components/Form/inputEditPush';
 import { ListItem } from '../../Components/List/ListItem';
-import { inputEditPush } from '../../Service/inputEditPush';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { Row, Section } from '../../Service/Section';

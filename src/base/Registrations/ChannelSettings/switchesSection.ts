@@ -1,9 +1,9 @@
 import type { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
-import { HallFavoriteSettingSwitch } from '../../Components/ChannelSetting/HallFavoriteSettingSwitch';
 import { ListItemSwitch } from '../../Components/List/ListItemSwitch';
 import { switchRow } from '../../Components/List/switchRow';
 import { toast } from '../../Components/Look/toast';
+import { HallFavoriteSettingSwitch } from '../../Hall/HallFavoriteSettingSwitch';
 import {
   type ChannelNotifyKey,
   channelNotifyTitles,

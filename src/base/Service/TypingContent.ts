@@ -1,5 +1,5 @@
-import { MessageContent } from '../../../im/MessageContent';
-import { MessageContentTypeConst } from '../../Service/Const';
+import { MessageContent } from '../../im/MessageContent';
+import { MessageContentTypeConst } from './Const';
 
 /** Local row of somebody who is writing. */
 export class TypingContent extends MessageContent {

@@ -6,8 +6,6 @@ export const HALL_QUICK_ACTION_EVENT = 'zr-hall:quick-action';
 export const HALL_LEAVE_CAPABILITY_EVENT = 'zr-hall:leave-capability';
 /** Starts the guide through a group's chat. */
 export const HALL_GUIDE_OPEN_EVENT = 'zr-hall:guide-open';
-/** Asks the favourites to open a hit of the global search. */
-export const FAVORITE_SEARCH_OPEN_EVENT = 'zr-favorite:open-search-result';
 
 export interface HallBatchAction {
   action: 'batch-queue' | 'batch-away' | 'batch-report';
@@ -31,18 +29,8 @@ export interface HallLeaveCapability {
   reason: string;
 }
 
-export interface FavoriteSearchOpen {
-  /** The record of the favourite that was clicked; absent for the whole list. */
-  item?: unknown;
-  keyword: string;
-}
-
 export function dispatchHallBatchAction(detail: HallBatchAction): void {
   window.dispatchEvent(new CustomEvent(HALL_BATCH_ACTION_EVENT, { detail }));
-}
-
-export function dispatchFavoriteSearchOpen(detail: FavoriteSearchOpen): void {
-  window.dispatchEvent(new CustomEvent(FAVORITE_SEARCH_OPEN_EVENT, { detail }));
 }
 
 export function dispatchHallQuickAction(detail: HallQuickAction): void {

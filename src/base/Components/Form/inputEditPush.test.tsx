@@ -2,11 +2,11 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
-import { KitProvider } from '../Components/Look/KitProvider';
-import { toast } from '../Components/Look/toast';
-import { RoutePage } from '../Components/RoutePage/RoutePage';
+import type { RouteContext } from '../../Service/Route';
+import { KitProvider } from '../Look/KitProvider';
+import { toast } from '../Look/toast';
+import { RoutePage } from '../RoutePage/RoutePage';
 import { inputEditPush } from './inputEditPush';
-import type { RouteContext } from './Route';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 

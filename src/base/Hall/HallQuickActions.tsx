@@ -1,7 +1,7 @@
 import { Button } from 'antd';
-import { Icon, type IconName } from '../../Components/Look/Icon';
-import { dispatchHallBatchAction, type HallBatchAction } from '../../Service/HallEvents';
-import type { HallFavoriteGroup } from '../../Service/HallFavoriteGroups';
+import { Icon, type IconName } from '../Components/Look/Icon';
+import { dispatchHallBatchAction, type HallBatchAction } from './HallEvents';
+import type { HallFavoriteGroup } from './HallFavoriteGroups';
 
 interface QuickAction {
   action: HallBatchAction['action'];

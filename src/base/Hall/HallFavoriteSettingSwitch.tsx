@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { Channel } from '../../../im/Channel';
-import { failureMessage } from '../../Service/Failure';
-import { HallFavoriteGroupService } from '../../Service/HallFavoriteGroups';
-import { ListItemSwitch } from '../List/ListItemSwitch';
-import { toast } from '../Look/toast';
+import type { Channel } from '../../im/Channel';
+import { ListItemSwitch } from '../Components/List/ListItemSwitch';
+import { toast } from '../Components/Look/toast';
+import { failureMessage } from '../Utils/Failure';
+import { HallFavoriteGroupService } from './HallFavoriteGroups';
 
 const service = HallFavoriteGroupService.shared;
 const FAILED = '排档收藏状态加载失败';

@@ -1,6 +1,6 @@
-import { InputEdit } from '../Components/Form/InputEdit';
-import { pushFinishPage } from './pushFinishPage';
-import type { RouteContext } from './Route';
+import { pushFinishPage } from '../../Service/pushFinishPage';
+import type { RouteContext } from '../../Service/Route';
+import { InputEdit } from './InputEdit';
 
 export interface InputEditOptions {
   /** What is edited; the page's title says it. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ZRApp } from '../Service/ZRApp';
 import { HallFavoriteGroupService } from './HallFavoriteGroups';
-import { ZRApp } from './ZRApp';
 
 const get = vi.spyOn(ZRApp.apiClient, 'get');
 const put = vi.spyOn(ZRApp.apiClient, 'put');

@@ -1,4 +1,4 @@
-import { ZRApp } from './ZRApp';
+import { ZRApp } from '../Service/ZRApp';
 
 /** A hall group that the user keeps among the favourites. */
 export interface HallFavoriteGroup {
