@@ -1,6 +1,10 @@
 /** The service's time, which tests can move. */
 export class Clock {
-  private shift = 0;
+  private shift: number;
+
+  constructor(start = Date.now()) {
+    this.shift = start - Date.now();
+  }
 
   /** Milliseconds. */
   now(): number {

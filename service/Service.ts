@@ -1,8 +1,10 @@
 import type { Clock } from './Clock.ts';
 import type { Files } from './files/Files.ts';
+import type { Answers } from './http/Answers.ts';
 import type { Chat } from './im/Chat.ts';
 import type { Events } from './im/Events.ts';
 import type { Sockets } from './im/Sockets.ts';
+import type { Schedule } from './Schedule.ts';
 import type { Store } from './store/Store.ts';
 
 /** What routes and connections work with: one of these for each running service. */
@@ -12,6 +14,9 @@ export interface Service {
   sockets: Sockets;
   events: Events;
   chat: Chat;
+  /** Carries out each write once, however often it's asked for. */
+  answers: Answers;
+  schedule: Schedule;
   files: Files;
   /** Stands in for sending an SMS. */
   announceCode: (phone: string, code: string) => void;

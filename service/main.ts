@@ -3,32 +3,19 @@ import { join, resolve } from 'node:path';
 import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
 import { Clock } from './Clock.ts';
 import { Control } from './control/Control.ts';
+import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
+import { Answers } from './http/Answers.ts';
+import { Errands } from './http/Errands.ts';
 import { servePageLive } from './http/livePage.ts';
+import { messenger } from './http/messenger.ts';
 import { servePage, serveSettings } from './http/page.ts';
-import { channels } from './http/routes/channels.ts';
-import { chatSettings } from './http/routes/chatSettings.ts';
-import { common } from './http/routes/common.ts';
-import { contacts } from './http/routes/contacts.ts';
-import { conversations } from './http/routes/conversations.ts';
-import { favorites } from './http/routes/favorites.ts';
-import { files } from './http/routes/files.ts';
-import { friends } from './http/routes/friends.ts';
-import { groupApprovals } from './http/routes/groupApprovals.ts';
-import { groupManagement } from './http/routes/groupManagement.ts';
-import { groupMembers } from './http/routes/groupMembers.ts';
-import { groups } from './http/routes/groups.ts';
-import { labels } from './http/routes/labels.ts';
-import { login } from './http/routes/login.ts';
-import { messages } from './http/routes/messages.ts';
-import { profile } from './http/routes/profile.ts';
-import { search } from './http/routes/search.ts';
-import { stickers } from './http/routes/stickers.ts';
-import { users } from './http/routes/users.ts';
+import { uploads } from './http/routes/uploads.ts';
 import { createServer } from './http/server.ts';
 import { Chat } from './im/Chat.ts';
 import { Events } from './im/Events.ts';
 import { Sockets } from './im/Sockets.ts';
+import { Schedule } from './Schedule.ts';
 import type { Service } from './Service.ts';
 import { addLargeAccount } from './seed/large.ts';
 import { CUSTOMER_SERVICE_UID } from './seed/people.ts';
@@ -50,6 +37,10 @@ export interface ServiceOptions {
   pageSettings?: Partial<PageSettings>;
   /** Adds an account with a thousand conversations and a group of two thousand members. */
   large?: boolean;
+  /** The families whose sample data it has beside people, groups and chats. */
+  samples?: 'all' | string[];
+  /** For tests only: the time at which it starts, in milliseconds. */
+  startAt?: number;
   /** For tests only: gives the running service a `control`. */
   controlled?: boolean;
   /** Stands in for sending an SMS. */
@@ -61,36 +52,19 @@ export interface RunningService {
   address: string;
   port: number;
   password: string;
+  /** Where a developer does what others would do in real life, such as paying an order. */
+  errands: { title: string; address: string }[];
   control?: Control;
   stop(): Promise<void>;
 }
 
-const families = [
-  common,
-  login,
-  users,
-  profile,
-  friends,
-  contacts,
-  labels,
-  channels,
-  chatSettings,
-  conversations,
-  messages,
-  groups,
-  groupMembers,
-  groupManagement,
-  groupApprovals,
-  files,
-  favorites,
-  search,
-  stickers,
-];
+/** In the order in which their samples are filled in. */
+const families: Family[] = [messenger];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
   const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
   const dataDir = resolve(options.dataDir);
-  const clock = new Clock();
+  const clock = new Clock(options.startAt);
   const unlock = await lockFolder(dataDir);
   const store = new Store(dataDir);
   const sockets = new Sockets(() => store.flush());
@@ -103,18 +77,28 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     sockets,
     events,
     chat,
+    answers: new Answers(store, clock),
+    schedule: new Schedule(store, clock),
     files: new Files(join(dataDir, 'files')),
     announceCode,
   };
+  const { schedule } = service;
+  for (const [kind, work] of families.flatMap(({ due = {} }) => Object.entries(due))) {
+    schedule.handle(kind, (key, at) => work(service, key, at));
+  }
+  const errands = new Errands(service, families);
   const close = () => {
+    schedule.stop();
     store.close();
     unlock();
   };
   if (store.isEmpty) await store.fill(() => seed(service, password));
   else await changeSamplePassword(store, password);
+  await addSamples(service, options.samples ?? []);
   if (options.large) addLargeAccount(service);
-  const control = options.controlled ? new Control(service) : undefined;
-  const server = createServer(service, families, control);
+  const control = options.controlled ? new Control(service, errands) : undefined;
+  const routes = [...families.flatMap((family) => family.routes), uploads(families), errands.routes];
+  const server = createServer(service, routes, control);
   if (page) {
     const folder = 'built' in page ? page.built : join(page.source, 'public');
     // The shell, too, asks the service that its page comes from.
@@ -123,15 +107,21 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     if ('built' in page) servePage(server, resolve(page.built));
     else await servePageLive(server, page.source);
   }
+  for (const [path, accept] of families.flatMap((family) => Object.entries(family.sockets ?? {}))) {
+    sockets.accept(path, (socket, request) => accept(service, socket, request));
+  }
   sockets.attach(server.server);
   await server.listen({ port, host }).catch((error) => {
     sockets.stop();
     close();
     throw error;
   });
+  schedule.start();
   const taken = (server.server.address() as AddressInfo).port;
+  const address = `http://${host}:${taken}`;
   return {
-    address: `http://${host}:${taken}`,
+    address,
+    errands: errands.pages.map(({ title, path }) => ({ title, address: address + path })),
     port: taken,
     password,
     control,
@@ -141,4 +131,15 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
       close();
     },
   };
+}
+
+/** Once for each family and data folder. The mark and the samples reach the disk together. */
+async function addSamples(service: Service, wanted: 'all' | string[]): Promise<void> {
+  const marks = service.store.table<{ at: number }>('sampled');
+  for (const { name, samples } of families) {
+    if (!samples || marks.get(name) || (wanted !== 'all' && !wanted.includes(name))) continue;
+    await samples(service);
+    marks.put(name, { at: service.clock.now() });
+  }
+  service.store.flush();
 }

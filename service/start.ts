@@ -36,6 +36,7 @@ const service = await startService({
   port,
   password: process.env.CORVALE_PASSWORD || keptPassword(),
   large: !!process.env.LARGE,
+  samples: 'all',
   page: develop ? { source: project } : { built: dist },
   announceCode: (phone, code) => console.log(`Login code for ${phone}: ${code}`),
 }).catch((error: Error) => fail(error.message));
@@ -47,6 +48,7 @@ Corvale is ready: http://localhost:${port}
 Log in with the password ${service.password} as any of these:
 ${accounts.map(({ name, phone }) => `  ${phone}  ${name}`).join('\n')}
 
+${service.errands.map(({ title, address }) => `${title}: ${address}\n`).join('')}
 Two people at once: open the second in a private window, or under http://localhost:${port}/?sid=2
 Press Ctrl+C to stop. Data: ${dataDir}
 `);

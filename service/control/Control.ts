@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { ContentType, type Payload } from '../../src/im/wire.ts';
+import type { Errands } from '../http/Errands.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { channelKey } from '../store/channels.ts';
@@ -11,6 +12,8 @@ export interface LoggedRequest {
   path: string;
   query: string;
   uid: string;
+  /** Of a JSON request that was let through. */
+  body?: unknown;
   /** Of the reply; 0, like a missing uid, until it goes out. */
   status: number;
 }
@@ -28,7 +31,7 @@ export type Action =
   | 'hold'
   | { delay: number }
   /** Refused without being carried out. */
-  | { fail: number; msg?: string }
+  | { fail: number; msg?: string; code?: string; details?: object }
   /** Cut off without being carried out. */
   | 'cut'
   /** Carried out, but its answer gets lost. */
@@ -48,7 +51,11 @@ export class Control {
   readonly requests: LoggedRequest[] = [];
   private readonly rules: Waiting[] = [];
 
-  constructor(private readonly service: Service) {}
+  constructor(
+    private readonly service: Service,
+    /** What others would do, as the small pages offer it. */
+    readonly errands: Errands,
+  ) {}
 
   /** Acts on the next request (or the next few) whose "METHOD path" holds the text or fits the pattern. */
   next(matches: string | RegExp, action: Action, times = 1): Rule {
@@ -78,9 +85,10 @@ export class Control {
     this.service.sockets.ackDelay = ms;
   }
 
-  /** Moves the service's clock; pages keep their own. */
+  /** Moves the service's clock and does what becomes due; pages keep their own time. */
   advanceClock(ms: number): void {
     this.service.clock.advance(ms);
+    this.service.schedule.run();
   }
 
   /** A numbered command, or with `live` one that nobody gets later. The chat is named as `from` sees it. */
@@ -118,7 +126,7 @@ export class Control {
 
     api.addHook('onRequest', async (request, reply) => {
       const [path = '', query = ''] = request.url.slice(base.length + 1).split('?');
-      const entry = { method: request.method, path, query, uid: '', status: 0 };
+      const entry: LoggedRequest = { method: request.method, path, query, uid: '', status: 0 };
       logged.set(request, entry);
       this.requests.push(entry);
       const rule = this.take(`${entry.method} ${path}`);
@@ -129,9 +137,16 @@ export class Control {
       else if (action === 'lose') losing.add(request);
       else if (action === 'cut') breakOff(reply);
       else if ('delay' in action) await new Promise((resolve) => setTimeout(resolve, action.delay));
-      else return reply.code(action.fail).send({ msg: action.msg ?? '' });
+      else {
+        const { fail, msg = '', ...facts } = action;
+        return reply.code(fail).send({ msg, ...facts });
+      }
       // Whoever waited may have outlived the service, and must not be carried out any more.
       if (stopped) breakOff(reply);
+    });
+    api.addHook('preHandler', async (request) => {
+      const entry = logged.get(request);
+      if (entry) entry.body = request.body;
     });
     api.addHook('onSend', (request, reply, _payload, done) => {
       const entry = logged.get(request);

@@ -1,10 +1,18 @@
 import { randomBytes } from 'node:crypto';
-import { createWriteStream, mkdirSync } from 'node:fs';
-import { open, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { createWriteStream, mkdirSync, writeFileSync } from 'node:fs';
+import { open, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join, posix } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { extensionOf, HEAD_BYTES } from './fileTypes.ts';
+
+export interface StoredFile {
+  /** Below the folder of files, with "/" between its parts. */
+  path: string;
+  /** On this disk. */
+  place: string;
+  bytes: number;
+}
 
 /** Uploaded files. The service names each one itself, unguessably, since files are read without a login. */
 export class Files {
@@ -12,23 +20,31 @@ export class Files {
     mkdirSync(folder, { recursive: true });
   }
 
-  /** Keeps what the stream brings and gives the name under which it can be read. */
-  async save(source: Readable): Promise<string> {
+  /** Keeps what the stream brings. */
+  async save(source: Readable, folder = ''): Promise<StoredFile> {
     const id = randomBytes(16).toString('hex');
-    const draft = join(this.folder, `${id}.part`);
+    mkdirSync(join(this.folder, folder), { recursive: true });
+    const draft = join(this.folder, folder, `${id}.part`);
     try {
       await pipeline(source, createWriteStream(draft, { flags: 'wx', mode: 0o600 }));
-      const name = `${id}.${extensionOf(await headOf(draft))}`;
-      await rename(draft, join(this.folder, name));
-      return name;
+      const path = posix.join(folder, `${id}.${extensionOf(await headOf(draft))}`);
+      const place = join(this.folder, path);
+      await rename(draft, place);
+      return { path, place, bytes: (await stat(place)).size };
     } catch (error) {
       await rm(draft, { force: true });
       throw error;
     }
   }
 
-  remove(name: string): Promise<void> {
-    return rm(join(this.folder, name), { force: true });
+  /** A file that the service makes itself, such as its sample pictures. */
+  write(path: string, content: string | Uint8Array): void {
+    mkdirSync(dirname(join(this.folder, path)), { recursive: true });
+    writeFileSync(join(this.folder, path), content);
+  }
+
+  remove(path: string): Promise<void> {
+    return rm(join(this.folder, path), { force: true });
   }
 }
 

@@ -5,7 +5,6 @@ import type { Control } from '../control/Control.ts';
 import type { Service } from '../Service.ts';
 import { sessionOf } from '../store/sessions.ts';
 import { Refusal } from './Refusal.ts';
-import { LARGEST_FILE_MB } from './uploads.ts';
 import { serveWebPages } from './webPages.ts';
 
 declare module 'fastify' {
@@ -45,7 +44,10 @@ export function createServer(service: Service, families: Routes[], control?: Con
   });
 
   app.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
-    if (error instanceof Refusal) return reply.code(error.status).send({ msg: error.msg });
+    if (error instanceof Refusal) {
+      const { request_id } = (request.body ?? {}) as { request_id?: string };
+      return reply.code(error.status).send({ msg: error.msg, request_id, ...error.facts });
+    }
     if ((error.statusCode ?? 500) < 500) return reply.code(400).send({ msg: '请求格式不正确' });
     console.error(`${request.method} ${request.routeOptions.url}: ${error.stack}`);
     return reply.code(500).send({ msg: '服务出错了，请稍后再试' });
@@ -54,7 +56,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
   // A reply says that something is done: it must be on disk by then.
   app.addHook('onSend', async () => service.store.flush());
 
-  app.register(multipart, { limits: { fileSize: LARGEST_FILE_MB * 1024 * 1024, files: 1, fields: 10 } });
+  app.register(multipart, { throwFileSizeLimit: false, limits: { files: 1, fields: 10 } });
   // Only for its `sendFile`, which also answers for parts of a film.
   app.register(fastifyStatic, { root: service.files.folder, serve: false });
   serveWebPages(app);
@@ -63,6 +65,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
     async (api) => {
       api.decorateRequest('uid', '');
       api.addHook('onRequest', async (request, reply) => {
+        service.schedule.run();
         reply.headers(CORS);
         if (request.method === 'OPTIONS') return reply.code(204).send();
       });

@@ -1,23 +1,66 @@
 import type { FastifyRequest } from 'fastify';
-import type { Files } from '../files/Files.ts';
+import type { Files, StoredFile } from '../files/Files.ts';
 import { isPicture } from '../files/fileTypes.ts';
+import type { Service } from '../Service.ts';
 import { Refusal } from './Refusal.ts';
 
-export const LARGEST_FILE_MB = 100;
+/** One sort of files. */
+export interface FileKind {
+  /**
+   * Where they lie below the folder of files. What lies below "preview/" is read by everybody who knows its
+   * address, "file/" and the path; all else only through routes that check who asks.
+   */
+  folder: string;
+  megabytes: number;
+  /** Refuses a file for what it holds. */
+  check?(file: ReceivedFile): void | Promise<void>;
+}
 
-/** Keeps the form's field "file" and gives its name. */
-export async function receiveFile(request: FastifyRequest, files: Files): Promise<string> {
-  const part = request.isMultipart() ? await request.file() : undefined;
-  if (part?.fieldname !== 'file') throw new Refusal('没有收到文件');
-  const name = await files.save(part.file);
-  if (!part.file.truncated) return name;
-  await files.remove(name);
-  throw new Refusal(`文件不能超过 ${LARGEST_FILE_MB} MB`);
+export interface ReceivedFile extends StoredFile {
+  /** The other fields of the form. */
+  fields: Record<string, string>;
+}
+
+/** What stands behind GET file/upload for one `type`. */
+export interface Upload extends FileKind {
+  /** Refuses whoever may not upload, or not for the path that they name. */
+  allow?(service: Service, uid: string, path: string): void;
+  received?(service: Service, uid: string, file: ReceivedFile): void | Promise<void>;
+}
+
+/** Pictures, voices, films and files of chats, and avatars. */
+export const chatFiles: FileKind = { folder: '', megabytes: 100 };
+
+/** Keeps the form's field "file". */
+export async function receiveFile(
+  request: FastifyRequest,
+  files: Files,
+  kind: FileKind,
+): Promise<ReceivedFile> {
+  if (!request.isMultipart()) throw new Refusal('没有收到文件');
+  let file: ReceivedFile | undefined;
+  const fields: Record<string, string> = {};
+  try {
+    for await (const part of request.parts({ limits: { fileSize: kind.megabytes * 1024 * 1024 } })) {
+      if (part.type === 'field') fields[part.fieldname] = String(part.value);
+      else if (part.fieldname !== 'file' || file) part.file.resume();
+      else {
+        file = { ...(await files.save(part.file, kind.folder)), fields };
+        if (part.file.truncated) throw new Refusal(`文件不能超过 ${kind.megabytes} MB`);
+      }
+    }
+    if (!file) throw new Refusal('没有收到文件');
+    await kind.check?.(file);
+    return file;
+  } catch (error) {
+    if (file) await files.remove(file.path);
+    throw error;
+  }
 }
 
 export async function receivePicture(request: FastifyRequest, files: Files): Promise<string> {
-  const name = await receiveFile(request, files);
-  if (isPicture(name)) return name;
-  await files.remove(name);
-  throw new Refusal('请选择图片文件');
+  const check = ({ path }: ReceivedFile) => {
+    if (!isPicture(path)) throw new Refusal('请选择图片文件');
+  };
+  return (await receiveFile(request, files, { ...chatFiles, check })).path;
 }

@@ -35,6 +35,9 @@ export class Sockets {
   private readonly server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   private readonly all = new Set<Connection>();
   private readonly users = new Map<string, Set<Connection>>();
+  private readonly paths = new Map<string, (socket: WebSocket, request: IncomingMessage) => void>([
+    [SOCKET_PATH, (socket) => this.open(socket)],
+  ]);
   private outbox: [Connection, string][] = [];
   private readonly sweep: NodeJS.Timeout;
   private handler!: FrameHandler;
@@ -47,14 +50,20 @@ export class Sockets {
     this.handler = handler;
   }
 
+  /** Another sort of connection, under a path of its own. */
+  accept(path: string, accept: (socket: WebSocket, request: IncomingMessage) => void): void {
+    this.paths.set(path, accept);
+  }
+
   attach(server: Server): void {
     server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
-      if (request.url?.split('?')[0] !== SOCKET_PATH) {
+      const accept = this.paths.get(request.url?.split('?')[0] ?? '');
+      if (!accept) {
         // In development the page's own live connection shares this server.
-        if (server.listenerCount('upgrade') === 1) stream.destroy();
+        if (!request.headers['sec-websocket-protocol']?.startsWith('vite-')) stream.destroy();
         return;
       }
-      this.server.handleUpgrade(request, stream, head, (socket) => this.accept(socket));
+      this.server.handleUpgrade(request, stream, head, (socket) => accept(socket, request));
     });
   }
 
@@ -117,11 +126,11 @@ export class Sockets {
     clearInterval(this.sweep);
     this.drain();
     this.users.clear();
-    this.cut();
+    for (const socket of this.server.clients) socket.terminate();
     this.server.close();
   }
 
-  private accept(socket: WebSocket): void {
+  private open(socket: WebSocket): void {
     const connection: Connection = { socket, uid: '', session: '', heard: Date.now() };
     this.all.add(connection);
     const late = setTimeout(() => connection.uid || socket.terminate(), CONNECT_LIMIT_MS).unref();

@@ -122,7 +122,7 @@ export class Store {
     this.journal.load(([counter, changes]) => {
       this.count = counter;
       read += changes.length;
-      for (const [name, key, row, patch] of changes) this.tables.get(name)?.restore(key, row, patch === 1);
+      for (const [name, key, row, patch] of changes) this.table(name).restore(key, row, patch === 1);
     });
     this.journal.open();
     let rows = 0;
@@ -172,9 +172,15 @@ export class Store {
     }
   }
 
-  private table<T extends object>(name: string, watcher?: RowWatcher<Readonly<T>>): Table<T> {
-    const table = new Table<T>(name, this.journal, watcher);
-    this.tables.set(name, table as unknown as Table<object>);
+  /**
+   * The rows of this name. They are kept whether or not anybody asks for them: another version of the service
+   * may have written them into this folder.
+   */
+  table<T extends object>(name: string, watcher?: RowWatcher<Readonly<T>>): Table<T> {
+    const known = this.tables.get(name) as unknown as Table<T> | undefined;
+    const table = known ?? new Table<T>(name, this.journal);
+    if (!known) this.tables.set(name, table as unknown as Table<object>);
+    if (watcher) table.watch(watcher);
     return table;
   }
 

@@ -6,12 +6,18 @@ export type RowWatcher<T> = (next: T | undefined, before: T | undefined, key: st
 /** Rows by key. A row is never changed in place, so that no change can miss the journal. */
 export class Table<T extends object> {
   private readonly rows = new Map<string, Readonly<T>>();
+  private readonly watchers: RowWatcher<Readonly<T>>[] = [];
 
   constructor(
     readonly name: string,
     private readonly journal: Journal,
-    private readonly watcher?: RowWatcher<Readonly<T>>,
   ) {}
+
+  /** Tells of the rows that are there, then of every change. */
+  watch(watcher: RowWatcher<Readonly<T>>): void {
+    for (const [key, row] of this.rows) watcher(row, undefined, key);
+    this.watchers.push(watcher);
+  }
 
   get size(): number {
     return this.rows.size;
@@ -58,6 +64,6 @@ export class Table<T extends object> {
     const before = this.rows.get(key);
     if (row) this.rows.set(key, row);
     else this.rows.delete(key);
-    this.watcher?.(row, before, key);
+    for (const watcher of this.watchers) watcher(row, before, key);
   }
 }

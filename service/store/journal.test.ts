@@ -60,3 +60,20 @@ it('drops a line that a crash cut off, and goes on after it', () => {
   expect([...new Store(folder).stickers.entries()]).toEqual([['c', { at: 3 }]]);
   expect(readFileSync(file, 'utf8').split('\n')).toHaveLength(3);
 });
+
+it('keeps rows of tables that it doesn’t know, and hands them to whoever asks later', () => {
+  const newer = new Store(folder);
+  newer.table<{ n: number }>('future').put('a', { n: 1 });
+  newer.close();
+
+  const older = new Store(folder);
+  older.compact();
+  older.close();
+
+  const seen: string[] = [];
+  const again = new Store(folder).table<{ n: number }>('future', (next, _before, key) =>
+    seen.push(`${key}${next?.n}`),
+  );
+  again.patch('a', { n: 2 });
+  expect(seen).toEqual(['a1', 'a2']);
+});

@@ -16,6 +16,7 @@ export async function startKillable(options: ServiceOptions): Promise<RunningSer
     address,
     port: Number(new URL(address).port),
     password: options.password,
+    errands: [],
     async stop() {
       const gone = once(child, 'exit');
       child.kill('SIGKILL');

@@ -1,42 +1,26 @@
-import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { shownType } from '../../files/fileTypes.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
-import { receiveFile } from '../uploads.ts';
 
-const TICKET_MS = 10 * 60_000;
-const MOST_TICKETS = 10_000;
 /** Drawings and sample files that every fresh service shows. */
 const SAMPLES = fileURLToPath(new URL('../../seed/', import.meta.url));
 
-export const files: Routes = (api, { store, clock, files }) => {
+export const files: Routes = (api, { store, files }) => {
   const open = { config: { open: true } };
-  /** One upload each: the address works without the login token, which other origins may not see. */
-  const tickets = new Map<string, number>();
-
-  api.get('/file/upload', async ({ query, protocol, host }) => {
-    const path = new Fields(query).text('path', undefined, 500);
-    if (path.split(/[/\\]/).includes('..')) throw new Refusal('文件路径不正确');
-    if (tickets.size >= MOST_TICKETS) tickets.delete(tickets.keys().next().value as string);
-    const ticket = randomBytes(16).toString('hex');
-    tickets.set(ticket, clock.now() + TICKET_MS);
-    return { url: `${protocol}://${host}${api.prefix}/file/upload/${ticket}` };
-  });
-
-  api.post<{ Params: { ticket: string } }>('/file/upload/:ticket', open, async (request) => {
-    const { ticket } = request.params;
-    const expires = tickets.get(ticket) ?? 0;
-    tickets.delete(ticket);
-    if (expires < clock.now()) throw new Refusal('上传地址已失效，请重试');
-    return { path: `file/${await receiveFile(request, files)}` };
-  });
-
   type Named = { Params: { name: string }; Querystring: { filename?: string } };
-  api.get<Named>('/file/:name', open, (request, reply) =>
-    sendFile(request, reply, request.params.name, files.folder),
+  api.get<Named>('/file/:name', open, (request, reply) => {
+    const { name } = request.params;
+    // Folders hold files that aren't everybody's to read.
+    if (name.includes('/')) throw new Refusal('文件不存在', 404);
+    return sendFile(request, reply, name, files.folder);
+  });
+  type Previewed = { Params: { '*': string }; Querystring: { filename?: string } };
+  api.get<Previewed>('/file/preview/*', open, (request, reply) =>
+    sendFile(request, reply, request.params['*'], join(files.folder, 'preview')),
   );
   api.get<Named>('/file/sample/:name', open, (request, reply) =>
     sendFile(request, reply, request.params.name, `${SAMPLES}files`),
@@ -77,7 +61,8 @@ const SAFE = {
   'cross-origin-resource-policy': 'cross-origin',
 };
 
-function sendFile(
+/** Also for routes that first check who asks. */
+export function sendFile(
   { query }: FastifyRequest<{ Querystring: { filename?: string } }>,
   reply: FastifyReply,
   name: string,

@@ -1,0 +1,21 @@
+import type { IncomingMessage } from 'node:http';
+import type { WebSocket } from 'ws';
+import type { ErrandList } from './http/Errands.ts';
+import type { Routes } from './http/server.ts';
+import type { Upload } from './http/uploads.ts';
+import type { Service } from './Service.ts';
+
+/** One feature of the service. Its rows, rules, routes and samples stand in a folder of its own. */
+export interface Family {
+  name: string;
+  routes: Routes[];
+  /** Fills in sample data: once for each data folder, also for one that has been in use. */
+  samples?(service: Service): void | Promise<void>;
+  /** What the schedule calls, by the kind of work. Names begin with the family's. */
+  due?: Record<string, (service: Service, key: string, at: number) => void>;
+  /** What GET file/upload takes, by its `type`. */
+  uploads?: Record<string, Upload>;
+  /** Connections of its own, by path. */
+  sockets?: Record<string, (service: Service, socket: WebSocket, request: IncomingMessage) => void>;
+  errands?: ErrandList;
+}

@@ -1,0 +1,48 @@
+import { randomBytes } from 'node:crypto';
+import type { Family } from '../../Family.ts';
+import { Fields } from '../fields.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Routes } from '../server.ts';
+import { receiveFile, type Upload } from '../uploads.ts';
+
+const TICKET_MS = 10 * 60_000;
+const MOST_TICKETS = 10_000;
+
+interface Ticket {
+  uid: string;
+  upload: Upload;
+  expires: number;
+}
+
+/** Pages ask for an address first, then send the file there. */
+export const uploads =
+  (families: Family[]): Routes =>
+  (api, service) => {
+    const { clock, files } = service;
+    const sorts = new Map(families.flatMap((family) => Object.entries(family.uploads ?? {})));
+    /** One upload each: the address works without the login token, which other origins may not see. */
+    const tickets = new Map<string, Ticket>();
+
+    api.get('/file/upload', async ({ uid, query, protocol, host }) => {
+      const fields = new Fields(query);
+      const upload = sorts.get(fields.text('type', 'chat'));
+      const path = fields.text('path', '', 500);
+      if (!upload || path.split(/[/\\]/).includes('..')) throw new Refusal('文件路径不正确');
+      upload.allow?.(service, uid, path);
+      if (tickets.size >= MOST_TICKETS) tickets.delete(tickets.keys().next().value as string);
+      const ticket = randomBytes(16).toString('hex');
+      tickets.set(ticket, { uid, upload, expires: clock.now() + TICKET_MS });
+      return { url: `${protocol}://${host}${api.prefix}/file/upload/${ticket}` };
+    });
+
+    type WithTicket = { Params: { ticket: string } };
+    api.post<WithTicket>('/file/upload/:ticket', { config: { open: true } }, async (request) => {
+      const ticket = tickets.get(request.params.ticket);
+      tickets.delete(request.params.ticket);
+      if (!ticket || ticket.expires < clock.now()) throw new Refusal('上传地址已失效，请重试');
+      const { uid, upload } = ticket;
+      const file = await receiveFile(request, files, upload);
+      await upload.received?.(service, uid, file);
+      return { path: `file/${file.path}` };
+    });
+  };
