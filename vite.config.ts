@@ -1,4 +1,4 @@
-import { cpSync } from 'node:fs';
+import { cpSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
@@ -21,9 +21,36 @@ function withDownloadPage(): Plugin {
   };
 }
 
+/**
+ * The animation runtime is big and seldom needed: the page loads it when the first animation plays, from
+ * files that stay as their package has them.
+ */
+function withAnimationRuntime(): Plugin {
+  const files = ['libpag.min.js', 'libpag.wasm'];
+  const source = resolve('node_modules/libpag/lib');
+  let outDir = '';
+  return {
+    name: 'animation-runtime',
+    configResolved: (config) => {
+      outDir = resolve(config.root, config.build.outDir);
+    },
+    configureServer: (server) => {
+      server.middlewares.use('/vendor', (request, response, next) => {
+        const file = files.find((name) => request.url === `/${name}`);
+        if (!file) return next();
+        response.setHeader('content-type', file.endsWith('.wasm') ? 'application/wasm' : 'text/javascript');
+        response.end(readFileSync(join(source, file)));
+      });
+    },
+    writeBundle: () => {
+      for (const file of files) cpSync(join(source, file), join(outDir, 'vendor', file));
+    },
+  };
+}
+
 export default defineConfig({
   // The same build is opened from a web server and, in the desktop shell, as a local file.
   base: './',
-  plugins: [react(), withDownloadPage()],
+  plugins: [react(), withDownloadPage(), withAnimationRuntime()],
   build: { target: 'chrome120', chunkSizeWarningLimit: 1200 },
 });
