@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { readdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { Peer } from '../testing/Peer.ts';
@@ -52,6 +52,8 @@ it.each([
 });
 
 it('refuses paths that lead elsewhere, used addresses and names that it never gave', async () => {
+  mkdirSync(join(service.dataDir, 'files/closed'));
+  writeFileSync(join(service.dataDir, 'files/closed/scan.png'), png);
   expect((await a.ask('GET', 'file/upload?path=/1/../../x.jpg&type=chat')).status).toBe(400);
   const { url } = (await a.ask('GET', 'file/upload?path=/1/a/x.jpg&type=chat')).body;
   const form = () => {
@@ -66,6 +68,9 @@ it('refuses paths that lead elsewhere, used addresses and names that it never ga
     'file/%2e%2e/state.jsonl',
     'file/sample/..%2Fpeople.ts',
     'file/none.png',
+    'file/closed%2Fscan.png',
+    'file/preview/../closed/scan.png',
+    'file/preview/..%2Fclosed%2Fscan.png',
   ]) {
     expect((await read(path)).status, path).toBeGreaterThanOrEqual(400);
   }

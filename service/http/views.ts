@@ -52,6 +52,8 @@ export function groupView({ store }: Service, viewer: string, group: Group) {
     invite,
     forbidden_add_friend,
     allow_view_history_msg,
+    notice_editor = '',
+    notice_at = 0,
   } = group;
   const side = store.side(viewer, groupKey(group_no));
   const flags = switches(side);
@@ -61,6 +63,10 @@ export function groupView({ store }: Service, viewer: string, group: Group) {
     forbidden_add_friend,
     allow_view_history_msg,
     chat_pwd_on: flags.chat_pwd_on,
+    notice_editor_uid: notice_editor,
+    notice_editor_name: store.users.get(notice_editor)?.name ?? '',
+    notice_updated_at: notice_at,
+    notice_can_edit: !!store.member(group_no, viewer)?.role,
   };
   return {
     group_no,

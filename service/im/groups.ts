@@ -17,6 +17,14 @@ export function membersChanged({ events }: Service, groupNo: string): void {
   events.command({ group: groupNo }, { ...about, cmd: 'channelUpdate' });
 }
 
+/**
+ * Something else that members' records carry has changed, such as a name. It comes without the chat: there it
+ * would reset everything that hangs on who belongs to the group.
+ */
+export function memberRecordsChanged({ events }: Service, groupNo: string): void {
+  events.command({ group: groupNo }, { cmd: 'memberUpdate', param: { group_no: groupNo } });
+}
+
 /** Those who are members already stay as they are. */
 export function addMembers(service: Service, groupNo: string, by: string, uids: string[]): void {
   const { store, clock } = service;

@@ -91,6 +91,7 @@ function addGroups({ store, chat }: Service, now: number): void {
       group_no: no,
       name,
       notice,
+      ...(notice && { notice_editor: uidOf(owner), notice_at: now - 88 * DAY }),
       avatar: `seed/${drawing}`,
       category: '',
       forbidden: 0,

@@ -42,6 +42,9 @@ export interface Group {
   group_no: string;
   name: string;
   notice: string;
+  /** Who wrote the notice, and when (seconds). */
+  notice_editor?: string;
+  notice_at?: number;
   avatar: string;
   category: string;
   forbidden: number;

@@ -39,7 +39,8 @@ export const groupManagement: Routes = (api, service) => {
     const field = fields.has('name') ? 'name' : 'notice';
     const value = fields.text(field).trim();
     if (!value) throw new Refusal(field === 'name' ? '群名称不能为空' : '群公告不能为空');
-    store.groups.patch(params.no, { [field]: value });
+    if (field === 'name') store.groups.patch(params.no, { name: value });
+    else store.groups.patch(params.no, { notice: value, notice_editor: uid, notice_at: clock.seconds() });
     events.command({ group: params.no }, { channel: groupKey(params.no), from: uid, cmd: 'channelUpdate' });
     announce(service, params.no, changedMessage(store, uid, field, value));
     return {};

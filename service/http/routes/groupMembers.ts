@@ -1,6 +1,6 @@
 import { ReminderType } from '../../../src/im/wire.ts';
 import { SYSTEM_UID } from '../../im/Events.ts';
-import { addMembers, announce, membersChanged } from '../../im/groups.ts';
+import { addMembers, announce, memberRecordsChanged, membersChanged } from '../../im/groups.ts';
 import { approvalMessage, newOwnerMessage, removedMessage } from '../../im/systemMessages.ts';
 import { groupKey } from '../../store/channels.ts';
 import { join, leave, managersOf, nextOwner } from '../../store/membership.ts';
@@ -100,7 +100,7 @@ export const groupMembers: Routes = (api, service) => {
       groupOf(store, uid, params.no);
       if (params.uid !== uid) throw new Refusal('只能修改自己的群昵称');
       store.changeMember(params.no, uid, { remark: new Fields(body).text('remark', '', 100).trim() });
-      membersChanged(service, params.no);
+      memberRecordsChanged(service, params.no);
       return {};
     },
   );

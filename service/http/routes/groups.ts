@@ -1,3 +1,4 @@
+import { memberRecordsChanged } from '../../im/groups.ts';
 import { groupKey } from '../../store/channels.ts';
 import type { Member } from '../../store/records.ts';
 import { groupVercode } from '../../store/relations.ts';
@@ -9,7 +10,8 @@ import { groupFields, sideFields } from '../settings.ts';
 type WithNo = { Params: { no: string } };
 
 /** What a page reads of groups and their switches; joining, leaving and managing stand in a file of their own. */
-export const groups: Routes = (api, { store, events }) => {
+export const groups: Routes = (api, service) => {
+  const { store, events } = service;
   const memberView = (viewer: string, member: Member) => {
     const { group_no, uid, remark, role, status, is_deleted, version, created_at, invite_uid } = member;
     const stranger = uid !== viewer && !store.relation(viewer, uid)?.friend;
@@ -65,10 +67,7 @@ export const groups: Routes = (api, { store, events }) => {
       // Codes for friend requests travel with the members and have just changed.
       if (forAll.forbidden_add_friend !== undefined) {
         for (const member of store.membersOf(params.no)) store.changeMember(params.no, member.uid, {});
-        events.command(
-          { group: params.no },
-          { channel, cmd: 'memberUpdate', param: { group_no: params.no } },
-        );
+        memberRecordsChanged(service, params.no);
       }
     } else {
       groupOf(store, uid, params.no);

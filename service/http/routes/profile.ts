@@ -1,4 +1,5 @@
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
+import { memberRecordsChanged } from '../../im/groups.ts';
 import { acquaintances } from '../../store/relations.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
@@ -6,7 +7,8 @@ import type { Routes } from '../server.ts';
 import { receivePicture } from '../uploads.ts';
 
 /** What people change about themselves. Everybody who sees them somewhere hears of it. */
-export const profile: Routes = (api, { store, events, files }) => {
+export const profile: Routes = (api, service) => {
+  const { store, events, files } = service;
   api.post<{ Params: { uid: string } }>('/users/:uid/avatar', async (request) => {
     const { uid } = request;
     if (request.params.uid !== uid) throw new Refusal('只能修改自己的头像');
@@ -30,7 +32,7 @@ export const profile: Routes = (api, { store, events, files }) => {
       // Members' records carry the name.
       for (const group_no of store.groupsOf(uid)) {
         store.changeMember(group_no, uid, {});
-        events.command({ group: group_no }, { cmd: 'memberUpdate', param: { group_no } });
+        memberRecordsChanged(service, group_no);
       }
     } else {
       store.users.patch(uid, { sex: fields.flag('sex') });
