@@ -1,0 +1,257 @@
+import type { CursorPage, ItemList, Version } from '../records/common';
+import type {
+  BatchAwaySession,
+  BatchQueueEntry,
+  BatchReport,
+  BatchResultItem,
+  HallGearSchedule,
+  HallGearType,
+  LegacyReport,
+  ReportFeedItem,
+  ReportSubmission,
+} from '../records/reports';
+import { createHallRequestId } from '../requestIds';
+import { formOf, hallGroupPath, pathOf, type RequestId, writeBody } from './HallRequests';
+import { HallSettingsRequests } from './HallSettingsRequests';
+
+/** Submissions have a protocol of their own, newer than that of all other writes. */
+const SUBMISSION_SCHEMA = 2;
+
+interface GearFields {
+  request_id?: string;
+  gear_type?: HallGearType;
+  start_minute: number;
+  end_minute: number;
+  host_uids: string[];
+  fixed_member_uids: string[];
+}
+
+/** Reports, leaves, the hours of hosting, and what is done in many halls at once. */
+export class HallReportRequests extends HallSettingsRequests {
+  getCurrentReports(
+    groupNo: string,
+    filter: {
+      scope?: string;
+      targetUid?: string;
+      status?: string;
+      reportType?: string;
+      gearId?: string;
+      startAt?: string;
+      endAt?: string;
+      cursor?: string;
+      limit?: number;
+    } = {},
+  ): Promise<CursorPage<LegacyReport>> {
+    return this.get(`${hallGroupPath(groupNo)}/reports`, {
+      scope: filter.scope || 'mine',
+      target_uid: filter.targetUid,
+      status: filter.status,
+      report_type: filter.reportType,
+      gear_id: filter.gearId,
+      start_at: filter.startAt,
+      end_at: filter.endAt,
+      cursor: filter.cursor,
+      limit: filter.limit,
+    });
+  }
+
+  getReportSubmissionFeed(
+    groupNo: string,
+    filter: {
+      cursor?: string;
+      limit?: number;
+      statistic_type_id?: string;
+      legacy_report_type?: string;
+      keyword?: string;
+    } = {},
+  ): Promise<CursorPage<ReportFeedItem>> {
+    return this.get(`${hallGroupPath(groupNo)}/report-submissions`, {
+      cursor: filter.cursor,
+      limit: filter.limit,
+      statistic_type_id: filter.statistic_type_id || undefined,
+      legacy_report_type: filter.legacy_report_type || undefined,
+      keyword: filter.keyword?.trim() || undefined,
+    });
+  }
+
+  createReportSubmission(
+    groupNo: string,
+    submission: {
+      requestId: string;
+      statisticTypeID: string;
+      statisticTypeVersion: Version;
+      value: string;
+      memberUIDs: string[];
+      imageAssetIDs: string[];
+      reportRuntimeToken: string;
+    },
+  ): Promise<ReportSubmission> {
+    return this.post(`${hallGroupPath(groupNo)}/report-submissions`, {
+      schema_version: SUBMISSION_SCHEMA,
+      request_id: submission.requestId,
+      statistic_type_id: submission.statisticTypeID,
+      statistic_type_version: submission.statisticTypeVersion,
+      value: submission.value,
+      member_uids: submission.memberUIDs,
+      image_asset_ids: submission.imageAssetIDs,
+      runtime_context: {
+        schema_version: SUBMISSION_SCHEMA,
+        report_runtime_token: submission.reportRuntimeToken,
+      },
+    });
+  }
+
+  revokeReportSubmission(
+    groupNo: string,
+    submissionId: string,
+    expectedVersion: Version,
+    reason: string,
+    requestId?: RequestId,
+  ): Promise<unknown> {
+    const path = pathOf(`${hallGroupPath(groupNo)}/report-submissions`, submissionId);
+    const fields = { schema_version: SUBMISSION_SCHEMA, expected_version: expectedVersion, reason };
+    return this.post(`${path}/actions/revoke`, writeBody(fields, requestId));
+  }
+
+  uploadReportAsset(
+    groupNo: string,
+    file: Blob,
+    uploadRequestId = createHallRequestId(),
+  ): Promise<{ asset_id: string }> {
+    const form = formOf({ schema_version: '1', upload_request_id: uploadRequestId, file });
+    return this.post(`${hallGroupPath(groupNo)}/report-assets`, form);
+  }
+
+  async deleteReportAsset(groupNo: string, assetId: string): Promise<void> {
+    await this.delete(pathOf(`${hallGroupPath(groupNo)}/report-assets`, assetId));
+  }
+
+  getReportAssetContent(groupNo: string, assetId: string): Promise<Blob> {
+    return this.download(`${pathOf(`${hallGroupPath(groupNo)}/report-assets`, assetId)}/content`);
+  }
+
+  // Reports of the old form
+
+  createReport(groupNo: string, reportType: string, reportCount = 1): Promise<unknown> {
+    const fields = { report_type: reportType, report_count: reportCount };
+    return this.post(`${hallGroupPath(groupNo)}/reports`, writeBody(fields));
+  }
+
+  returnReport(groupNo: string, reportId: string, reportVersion: Version): Promise<unknown> {
+    const path = `${reportPath(groupNo, reportId)}/actions/return`;
+    return this.post(path, writeBody({ report_version: reportVersion }));
+  }
+
+  correctReport(
+    groupNo: string,
+    reportId: string,
+    correction: { reportVersion: Version; reportType: string; reportCount: number; reason: string },
+  ): Promise<unknown> {
+    const fields = {
+      report_version: correction.reportVersion,
+      report_type: correction.reportType,
+      report_count: correction.reportCount,
+      reason: correction.reason,
+    };
+    return this.put(reportPath(groupNo, reportId), writeBody(fields));
+  }
+
+  revokeReport(groupNo: string, reportId: string, reportVersion: Version, reason: string): Promise<unknown> {
+    const path = `${reportPath(groupNo, reportId)}/actions/revoke`;
+    return this.post(path, writeBody({ report_version: reportVersion, reason }));
+  }
+
+  // Leaves
+
+  createAwaySession(groupNo: string): Promise<unknown> {
+    return this.post(`${hallGroupPath(groupNo)}/away-sessions`, writeBody({}));
+  }
+
+  returnAwaySession(groupNo: string, awayId: string, awayVersion: Version): Promise<unknown> {
+    const path = pathOf(`${hallGroupPath(groupNo)}/away-sessions`, awayId);
+    return this.post(`${path}/actions/return`, writeBody({ away_version: awayVersion }));
+  }
+
+  // The hours of hosting
+
+  createGear(
+    groupNo: string,
+    gear: Omit<GearFields, 'fixed_member_uids'> & Partial<GearFields>,
+  ): Promise<unknown> {
+    const { request_id, gear_type = 'normal', fixed_member_uids = [] } = gear;
+    const { start_minute, end_minute, host_uids } = gear;
+    const fields = { gear_type, start_minute, end_minute, host_uids, fixed_member_uids };
+    return this.post(`${hallGroupPath(groupNo)}/gears`, writeBody(fields, request_id));
+  }
+
+  getGearSchedules(groupNo: string): Promise<ItemList<HallGearSchedule>> {
+    return this.get(`${hallGroupPath(groupNo)}/gear-schedules`);
+  }
+
+  updateGearSchedule(
+    groupNo: string,
+    scheduleId: string,
+    update: { base_version: Version } & Partial<GearFields> &
+      Pick<GearFields, 'host_uids' | 'fixed_member_uids'>,
+  ): Promise<HallGearSchedule> {
+    const { request_id, ...fields } = update;
+    return this.put(schedulePath(groupNo, scheduleId), writeBody(fields, request_id));
+  }
+
+  deleteGearSchedule(
+    groupNo: string,
+    scheduleId: string,
+    deletion: { base_version: Version; request_id?: string },
+  ): Promise<unknown> {
+    const body = writeBody({ base_version: deletion.base_version }, deletion.request_id);
+    return this.delete(schedulePath(groupNo, scheduleId), body);
+  }
+
+  replaceGearHosts(
+    groupNo: string,
+    hostUids: string[],
+    baseVersion: Version,
+    expectedOccurrenceId: string,
+    requestId?: RequestId,
+  ): Promise<unknown> {
+    const fields = {
+      base_version: baseVersion,
+      expected_occurrence_id: expectedOccurrenceId,
+      host_uids: hostUids,
+    };
+    return this.put(`${hallGroupPath(groupNo)}/queue/current/hosts`, writeBody(fields, requestId));
+  }
+
+  replaceOccurrenceHosts(
+    groupNo: string,
+    occurrenceId: string,
+    hostUids: string[],
+    baseVersion: Version,
+    requestId?: RequestId,
+  ): Promise<unknown> {
+    const path = `${pathOf(`${hallGroupPath(groupNo)}/occurrences`, occurrenceId)}/hosts`;
+    return this.put(path, writeBody({ base_version: baseVersion, host_uids: hostUids }, requestId));
+  }
+
+  // Many halls at once
+
+  batchQueueEntries(items: BatchQueueEntry[], requestId?: RequestId): Promise<ItemList<BatchResultItem>> {
+    return this.post('hall/batch/queue-entries', writeBody({ items }, requestId));
+  }
+
+  batchReports(items: BatchReport[], requestId?: RequestId): Promise<ItemList<BatchResultItem>> {
+    return this.post('hall/batch/reports', writeBody({ items }, requestId));
+  }
+
+  batchAwaySessions(items: BatchAwaySession[], requestId?: RequestId): Promise<ItemList<BatchResultItem>> {
+    return this.post('hall/batch/away-sessions', writeBody({ items }, requestId));
+  }
+}
+
+function reportPath(groupNo: string, reportId: string): string {
+  return pathOf(`${hallGroupPath(groupNo)}/reports`, reportId);
+}
+
+function schedulePath(groupNo: string, scheduleId: string): string {
+  return pathOf(`${hallGroupPath(groupNo)}/gear-schedules`, scheduleId);
+}

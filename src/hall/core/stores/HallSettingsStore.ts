@@ -1,0 +1,522 @@
+import { HallApiClient } from '../api/HallApiClient';
+import { HallApiError, isHallAccessLost, settleHallRequest } from '../api/HallApiError';
+import { HallErrorCode, type Version } from '../records/common';
+import type {
+  HallGroupSettings,
+  HallPublicFields,
+  HallPublicSetting,
+  HallQueueChanges,
+  HallSectionUpdate,
+  HallSettingsOptions,
+  HallStatisticTypeFields,
+  HallTopCardSettings,
+  HallTopCardTypeFields,
+} from '../records/settings';
+import { compareHallVersions, isHallVersionAtLeast } from '../versions';
+import { HallStore, storeCache } from './HallStore';
+
+/** The parts of the settings screens that are told of failures by themselves. */
+export type HallSettingsScope = 'basic' | 'queue' | 'top-card' | 'report';
+
+export interface HallSettingsState {
+  groupNo: string;
+  settings: HallGroupSettings | null;
+  publicSetting: HallPublicSetting | null;
+  options: HallSettingsOptions | null;
+  /** All three are there, and the options belong to the settings. */
+  loaded: boolean;
+  /** A reload of all three is running. */
+  loading: boolean;
+  settingsLoading: boolean;
+  publicLoading: boolean;
+  optionsLoading: boolean;
+  /** Writes on their way, by name. */
+  savingKeys: string[];
+  /** Local clock until which the service takes no more writes of a scope. */
+  rateLimitedUntil: Partial<Record<HallSettingsScope, number>>;
+  error: HallApiError | null;
+  /** The scope of the write that failed; null when reading did. */
+  errorScope: HallSettingsScope | null;
+}
+
+interface Snapshots {
+  settings: HallGroupSettings;
+  publicSetting: HallPublicSetting;
+  options: HallSettingsOptions;
+}
+type Kind = keyof Snapshots;
+type Section = 'queue' | 'top_card' | 'report';
+
+const versionOf: { [K in Kind]: (snapshot: Snapshots[K]) => Version } = {
+  settings: (settings) => settings.config_version,
+  publicSetting: (setting) => setting.version,
+  options: (options) => options.options_version,
+};
+/** What the service works out for the reader anew at each request, whatever the version. */
+const rightsOf: { [K in Kind]: (snapshot: Snapshots[K]) => Partial<Snapshots[K]> } = {
+  settings: ({ permissions }) => ({ permissions }),
+  publicSetting: ({ permissions }) => ({ permissions }),
+  options: ({ capabilities }) => ({ capabilities }),
+};
+
+const ignored = () => {};
+
+/**
+ * The settings of one hall. Several reads and writes may be on their way at once, and answers come in any
+ * order: an older one never takes the place of a newer one.
+ */
+export class HallSettingsStore extends HallStore<HallSettingsState> {
+  private readonly saving = new Map<string, number>();
+  private readonly limitTimers = new Map<HallSettingsScope, ReturnType<typeof setTimeout>>();
+  /** Raised when the snapshots are dropped: answers from before count no more. */
+  private epoch = 0;
+  /** Numbers of the reads of each kind: the last one that started, and the newest one that was shown. */
+  private readonly started: Record<Kind, number> = { settings: 0, publicSetting: 0, options: 0 };
+  private readonly applied: Record<Kind, number> = { settings: 0, publicSetting: 0, options: 0 };
+  /** A write has shown that the service is at least this far. */
+  private leastConfigVersion: Version = '0';
+  private fullReload?: Promise<void>;
+  private settingsRead?: Promise<HallGroupSettings>;
+  private publicRead?: Promise<HallPublicSetting>;
+
+  constructor(
+    private readonly groupNo: string,
+    private readonly repository = new HallApiClient(),
+  ) {
+    super({
+      groupNo,
+      settings: null,
+      publicSetting: null,
+      options: null,
+      loaded: false,
+      loading: false,
+      settingsLoading: false,
+      publicLoading: false,
+      optionsLoading: false,
+      savingKeys: [],
+      rateLimitedUntil: {},
+      error: null,
+      errorScope: null,
+    });
+  }
+
+  /** True also for what belongs to a write on its way: "queue:copy" while "queue" is saved. */
+  isSaving(key: string): boolean {
+    return this.getState().savingKeys.some(
+      (saving) => key === saving || key.startsWith(`${saving}.`) || key.startsWith(`${saving}:`),
+    );
+  }
+
+  isRateLimited(scope: HallSettingsScope): boolean {
+    return (this.getState().rateLimitedUntil[scope] ?? 0) > Date.now();
+  }
+
+  async load(): Promise<void> {
+    if (!this.getState().loaded) await this.reloadAll();
+  }
+
+  reloadAll(): Promise<void> {
+    this.fullReload ??= this.readAll().finally(() => {
+      this.fullReload = undefined;
+    });
+    return this.fullReload;
+  }
+
+  reloadSettings(): Promise<HallGroupSettings> {
+    this.settingsRead ??= this.readSettings().finally(() => {
+      this.settingsRead = undefined;
+    });
+    return this.settingsRead;
+  }
+
+  reloadPublic(): Promise<HallPublicSetting> {
+    this.publicRead ??= this.readPublic().finally(() => {
+      this.publicRead = undefined;
+    });
+    return this.publicRead;
+  }
+
+  /** The answer of a request that leaves after this call. */
+  async reloadSettingsFresh(): Promise<HallGroupSettings> {
+    await this.settingsRead?.catch(ignored);
+    return this.reloadSettings();
+  }
+
+  async reloadPublicFresh(): Promise<HallPublicSetting> {
+    await this.publicRead?.catch(ignored);
+    return this.reloadPublic();
+  }
+
+  // Writes. Without a base version they are based on what is held.
+
+  updatePublic(changes: Partial<HallPublicFields>, baseVersion?: Version): Promise<HallPublicSetting> {
+    return this.write('public', 'publicSetting', 'basic', async () => {
+      const { publicSetting } = this.getState();
+      if (!publicSetting) throw notLoaded('群公共设置尚未加载，请刷新后重试');
+      const { epoch } = this;
+      const answer = await this.repository.updatePublicSetting(
+        this.groupNo,
+        changes,
+        baseVersion ?? publicSetting.version,
+      );
+      if (epoch === this.epoch) this.show({ publicSetting: this.newer('publicSetting', answer) });
+      return answer;
+    });
+  }
+
+  setQueueMode(enabled: boolean, baseVersion?: Version): Promise<HallGroupSettings | null> {
+    return this.write('mode', 'settings', 'basic', async () => {
+      const before = this.heldSettings();
+      const { epoch } = this;
+      const answer = await this.repository.setQueueMode(
+        this.groupNo,
+        enabled,
+        baseVersion ?? before.queue_mode.version,
+      );
+      if (epoch !== this.epoch) return before;
+      this.raiseLeast(answer.config_version);
+      const held = this.heldSettings();
+      if (isHallVersionAtLeast(answer.queue_mode.version, held.queue_mode.version)) {
+        const { queue_mode, updated_at } = answer;
+        this.show({ settings: { ...held, queue_mode, updated_at } });
+      }
+      await this.reloadSettingsFresh().catch(ignored);
+      return this.getState().settings;
+    });
+  }
+
+  updateQueue(changes: HallQueueChanges, baseVersion?: Version) {
+    return this.writeSection('queue', 'queue', 'queue', ({ queue }) =>
+      this.repository.updateQueue(this.groupNo, changes, baseVersion ?? queue.version),
+    );
+  }
+
+  copyQueue(
+    sourceGroupNo: string,
+    sourceVersion: Version,
+    ruleGroups: string[],
+    targetBaseVersion?: Version,
+  ) {
+    return this.writeSection('queue:copy', 'queue', 'queue', ({ queue }) =>
+      this.repository.copyQueue(this.groupNo, {
+        source_group_no: sourceGroupNo,
+        source_version: sourceVersion,
+        target_base_version: targetBaseVersion ?? queue.version,
+        rule_groups: ruleGroups,
+      }),
+    );
+  }
+
+  updateTopCard(changes: Partial<Omit<HallTopCardSettings, 'version' | 'types'>>, baseVersion?: Version) {
+    return this.writeSection('top-card', 'top-card', 'top_card', ({ top_card }) =>
+      this.repository.updateTopCard(this.groupNo, changes, baseVersion ?? top_card.version),
+    );
+  }
+
+  createTopType(fields: HallTopCardTypeFields, baseVersion?: Version) {
+    return this.writeSection('top-type:create', 'top-card', 'top_card', ({ top_card }) =>
+      this.repository.createTopType(this.groupNo, fields, baseVersion ?? top_card.version),
+    );
+  }
+
+  updateTopType(
+    typeId: string,
+    changes: Partial<HallTopCardTypeFields>,
+    topCardVersion?: Version,
+    typeVersion?: Version,
+  ) {
+    return this.writeSection(`top-type:${typeId}`, 'top-card', 'top_card', ({ top_card }) => {
+      const type = heldItem(top_card.types, typeId, '置顶卡类型不存在，请刷新后重试');
+      return this.repository.updateTopType(
+        this.groupNo,
+        typeId,
+        changes,
+        topCardVersion ?? top_card.version,
+        typeVersion ?? type.version,
+      );
+    });
+  }
+
+  deleteTopType(typeId: string, topCardVersion?: Version, typeVersion?: Version) {
+    return this.writeSection(`top-type:${typeId}`, 'top-card', 'top_card', ({ top_card }) => {
+      const type = heldItem(top_card.types, typeId, '置顶卡类型不存在，请刷新后重试');
+      return this.repository.deleteTopType(
+        this.groupNo,
+        typeId,
+        topCardVersion ?? top_card.version,
+        typeVersion ?? type.version,
+      );
+    });
+  }
+
+  createStatistic(fields: Partial<HallStatisticTypeFields>, baseVersion?: Version) {
+    return this.writeSection('statistic:create', 'report', 'report', ({ report }) =>
+      this.repository.createStatistic(this.groupNo, fields, baseVersion ?? report.version),
+    );
+  }
+
+  updateStatistic(
+    typeId: string,
+    changes: Partial<HallStatisticTypeFields>,
+    reportVersion?: Version,
+    typeVersion?: Version,
+  ) {
+    return this.writeSection(`statistic:${typeId}`, 'report', 'report', ({ report }) => {
+      const type = heldItem(report.statistic_types, typeId, '报备统计项不存在，请刷新后重试');
+      return this.repository.updateStatistic(
+        this.groupNo,
+        typeId,
+        changes,
+        reportVersion ?? report.version,
+        typeVersion ?? type.version,
+      );
+    });
+  }
+
+  deleteStatistic(typeId: string, reportVersion?: Version, typeVersion?: Version) {
+    return this.writeSection(`statistic:${typeId}`, 'report', 'report', ({ report }) => {
+      const type = heldItem(report.statistic_types, typeId, '报备统计项不存在，请刷新后重试');
+      return this.repository.deleteStatistic(
+        this.groupNo,
+        typeId,
+        reportVersion ?? report.version,
+        typeVersion ?? type.version,
+      );
+    });
+  }
+
+  // Reading
+
+  private async readAll(): Promise<void> {
+    const { epoch, groupNo, repository } = this;
+    const settingsTurn = this.nextTurn('settings');
+    const publicTurn = this.nextTurn('publicSetting');
+    const optionsTurn = this.nextTurn('options');
+    this.publish({
+      loading: true,
+      settingsLoading: true,
+      publicLoading: true,
+      optionsLoading: true,
+      error: null,
+      errorScope: null,
+    });
+    try {
+      const [settings, publicSetting, options] = await Promise.all([
+        settleHallRequest(repository.getSettings(groupNo)),
+        settleHallRequest(repository.getPublicSetting(groupNo)),
+        settleHallRequest(repository.getOptions(groupNo)),
+      ]);
+      if (epoch !== this.epoch) return;
+      const failures = [settings, publicSetting, options].flatMap((read) => (read.ok ? [] : [read.error]));
+      const lost = failures.find(isHallAccessLost);
+      if (lost) {
+        this.clear(lost);
+        throw lost;
+      }
+      this.show({
+        ...(settings.ok && { settings: this.newer('settings', settings.value, settingsTurn) }),
+        ...(publicSetting.ok && {
+          publicSetting: this.newer('publicSetting', publicSetting.value, publicTurn),
+        }),
+        ...(options.ok && { options: this.newer('options', options.value, optionsTurn) }),
+        error: failures[0] ?? null,
+      });
+      if (failures[0]) throw failures[0];
+      if (this.getState().settings && !this.getState().loaded) await this.reloadSettingsFresh();
+    } finally {
+      this.publish({ loading: false, settingsLoading: false, publicLoading: false, optionsLoading: false });
+    }
+  }
+
+  private async readSettings(): Promise<HallGroupSettings> {
+    const { epoch } = this;
+    const turn = this.nextTurn('settings');
+    this.publish({ settingsLoading: true, error: null, errorScope: null });
+    try {
+      const answer = await this.repository.getSettings(this.groupNo);
+      if (epoch !== this.epoch) return answer;
+      const settings = this.newer('settings', answer, turn);
+      this.show({ settings });
+      if (this.getState().options?.options_version !== settings.options_version) await this.readOptions();
+      return settings;
+    } catch (failure) {
+      throw this.readFailed(failure, epoch);
+    } finally {
+      this.publish({ settingsLoading: false });
+    }
+  }
+
+  private async readPublic(): Promise<HallPublicSetting> {
+    const { epoch } = this;
+    const turn = this.nextTurn('publicSetting');
+    this.publish({ publicLoading: true, error: null, errorScope: null });
+    try {
+      const answer = await this.repository.getPublicSetting(this.groupNo);
+      if (epoch !== this.epoch) return answer;
+      const publicSetting = this.newer('publicSetting', answer, turn);
+      this.show({ publicSetting });
+      return publicSetting;
+    } catch (failure) {
+      throw this.readFailed(failure, epoch);
+    } finally {
+      this.publish({ publicLoading: false });
+    }
+  }
+
+  private async readOptions(): Promise<void> {
+    const { epoch } = this;
+    const turn = this.nextTurn('options');
+    this.publish({ optionsLoading: true });
+    try {
+      const answer = await this.repository.getOptions(this.groupNo);
+      if (epoch === this.epoch) this.show({ options: this.newer('options', answer, turn) });
+    } finally {
+      this.publish({ optionsLoading: false });
+    }
+  }
+
+  private readFailed(failure: unknown, epoch: number): HallApiError {
+    const error = HallApiError.from(failure);
+    if (epoch !== this.epoch) return error;
+    if (isHallAccessLost(error)) this.clear(error);
+    else this.publish({ error });
+    return error;
+  }
+
+  private nextTurn(kind: Kind): number {
+    this.started[kind] += 1;
+    return this.started[kind];
+  }
+
+  /** What to hold after this answer: `turn` numbers the read that brought it; a write's answer has none. */
+  private newer<K extends Kind>(kind: K, answer: Snapshots[K], turn?: number): Snapshots[K] {
+    const held = this.getState()[kind] as Snapshots[K] | null;
+    const version = versionOf[kind](answer);
+    const overtaken = turn !== undefined && turn < this.applied[kind];
+    if (held) {
+      if (kind === 'settings' && compareHallVersions(version, this.leastConfigVersion) < 0) return held;
+      const order = compareHallVersions(version, versionOf[kind](held));
+      if (order < 0 || (order === 0 && (turn === undefined || overtaken))) return held;
+    }
+    this.applied[kind] = Math.max(this.applied[kind], turn ?? 0);
+    if (kind === 'settings') this.raiseLeast(version);
+    return held && overtaken ? { ...answer, ...rightsOf[kind](held) } : answer;
+  }
+
+  private raiseLeast(version: Version): void {
+    if (compareHallVersions(version, this.leastConfigVersion) > 0) this.leastConfigVersion = version;
+  }
+
+  private show(change: Partial<HallSettingsState>): void {
+    const { settings, publicSetting, options } = { ...this.getState(), ...change };
+    const loaded = Boolean(
+      settings && publicSetting && options && options.options_version === settings.options_version,
+    );
+    this.publish({ ...change, loaded });
+  }
+
+  private clear(error: HallApiError | null): void {
+    this.epoch += 1;
+    this.leastConfigVersion = '0';
+    this.show({ settings: null, publicSetting: null, options: null, error, errorScope: null });
+  }
+
+  // Writing
+
+  private heldSettings(): HallGroupSettings {
+    const { settings } = this.getState();
+    if (!settings) throw notLoaded('群聊设置尚未加载，请刷新后重试');
+    return settings;
+  }
+
+  private writeSection<S extends Section>(
+    key: string,
+    scope: HallSettingsScope,
+    section: S,
+    send: (settings: HallGroupSettings) => Promise<HallSectionUpdate<S>>,
+  ): Promise<HallSectionUpdate<S>> {
+    return this.write(key, 'settings', scope, async () => {
+      const answer = await send(this.heldSettings());
+      const held = this.heldSettings();
+      this.raiseLeast(answer.config_version);
+      if (isHallVersionAtLeast(answer[section].version, held[section].version)) {
+        this.show({ settings: { ...held, [section]: answer[section], updated_at: answer.updated_at } });
+      }
+      await this.reloadSettingsFresh().catch(ignored);
+      return answer;
+    });
+  }
+
+  private async write<Result>(
+    key: string,
+    kind: 'settings' | 'publicSetting',
+    scope: HallSettingsScope,
+    run: () => Promise<Result>,
+  ): Promise<Result> {
+    this.countSaving(key, 1);
+    this.publish({ error: null, errorScope: null });
+    try {
+      return await run();
+    } catch (failure) {
+      const error = HallApiError.from(failure);
+      await this.catchUp(error, kind).catch(ignored);
+      if (error.status === 429 || error.code === HallErrorCode.rateLimited) this.limit(scope, error);
+      this.publish({ error, errorScope: scope });
+      throw error;
+    } finally {
+      this.countSaving(key, -1);
+    }
+  }
+
+  /** After a refusal that says that what is held is out of date, or after no answer at all. */
+  private async catchUp(error: HallApiError, kind: 'settings' | 'publicSetting'): Promise<unknown> {
+    const reload = () => (kind === 'settings' ? this.reloadSettingsFresh() : this.reloadPublicFresh());
+    if (error.status === 409) return reload();
+    if (isHallAccessLost(error)) {
+      this.clear(null);
+      await this.fullReload?.catch(ignored);
+      return this.reloadAll();
+    }
+    if (error.code === HallErrorCode.resourceNotFound) return this.reloadSettingsFresh();
+    if (error.status === 0) return reload();
+  }
+
+  private countSaving(key: string, change: 1 | -1): void {
+    const count = (this.saving.get(key) ?? 0) + change;
+    if (count > 0) this.saving.set(key, count);
+    else this.saving.delete(key);
+    this.publish({ savingKeys: [...this.saving.keys()].sort() });
+  }
+
+  private limit(scope: HallSettingsScope, { details }: HallApiError): void {
+    const wished = details?.retry_after_seconds;
+    const seconds = Math.max(1, typeof wished === 'number' && Number.isFinite(wished) ? wished : 1);
+    const until = Date.now() + seconds * 1000;
+    this.publish({ rateLimitedUntil: { ...this.getState().rateLimitedUntil, [scope]: until } });
+    clearTimeout(this.limitTimers.get(scope));
+    this.limitTimers.set(
+      scope,
+      setTimeout(() => this.endLimit(scope), seconds * 1000 + 50),
+    );
+  }
+
+  private endLimit(scope: HallSettingsScope): void {
+    if (this.isRateLimited(scope)) return;
+    const { rateLimitedUntil, error, errorScope } = this.getState();
+    const { [scope]: _over, ...others } = rateLimitedUntil;
+    const told = errorScope === scope && error?.code === HallErrorCode.rateLimited;
+    this.publish({ rateLimitedUntil: others, ...(told && { error: null, errorScope: null }) });
+  }
+}
+
+function notLoaded(message: string): HallApiError {
+  return new HallApiError(0, 'HALL_CLIENT_STATE', message);
+}
+
+function heldItem<Item extends { type_id: string }>(items: Item[], typeId: string, missing: string): Item {
+  const item = items.find((other) => other.type_id === typeId);
+  if (!item) throw notLoaded(missing);
+  return item;
+}
+
+export const getHallSettingsStore = storeCache((groupNo) => new HallSettingsStore(groupNo));
