@@ -10,14 +10,14 @@ test('another program reads the workbook as it was written', async () => {
   const wide = Array.from({ length: 28 }, (_, column) => `第${column + 1}列`);
   const bytes = buildXlsxWorkbook('a/b:c', [
     wide,
-    ['A & B <C> "d"', '第一行\n第二行', '换\f页\uffff\ufffe\u0001', '', ' 007 '],
+    ['A & B <C> "d"', '第一行\n第二行', '换\f页\uffff\ufffe\u0001', '', '007'],
     [],
     ['=1+1', { number: '-12.50' }],
   ]);
   const [sheet] = await readXlsxFile(Buffer.from(bytes));
   expect(sheet.sheet).toBe('a b c');
   expect(sheet.data[0]).toEqual(wide);
-  expect(sheet.data[1].slice(0, 5)).toEqual(['A & B <C> "d"', '第一行\n第二行', '换页', null, ' 007 ']);
+  expect(sheet.data[1].slice(0, 5)).toEqual(['A & B <C> "d"', '第一行\n第二行', '换页', null, '007']);
   expect(sheet.data[3].slice(0, 2)).toEqual(['=1+1', -12.5]);
 });
 

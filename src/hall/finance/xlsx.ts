@@ -114,14 +114,15 @@ function cellXml(cell: Cell, reference: string): string {
 
 function sheetXml(rows: Cell[][]): string {
   const rowsXml = rows.map((row, index) => {
-    const cells = row.map((cell, column) => cellXml(cell, `${spreadsheetColumnName(column + 1)}${index + 1}`));
+    const cells = row.map((cell, column) =>
+      cellXml(cell, `${spreadsheetColumnName(column + 1)}${index + 1}`),
+    );
     return `<row r="${index + 1}">${cells.join('')}</row>`;
   });
   return xml(`<worksheet xmlns="${spreadsheet}"><sheetData>${rowsXml.join('')}</sheetData></worksheet>`);
 }
 
-const cleanSheetName = (name: string) =>
-  (name.replace(/[:\\/?*[\]]/g, ' ').trim() || 'Sheet1').slice(0, 31);
+const cleanSheetName = (name: string) => (name.replace(/[:\\/?*[\]]/g, ' ').trim() || 'Sheet1').slice(0, 31);
 
 export function buildXlsxWorkbook(sheetName: string, rows: Cell[][]): Uint8Array<ArrayBuffer> {
   const name = escapeXmlText(cleanSheetName(sheetName));
