@@ -27,6 +27,15 @@ export function listedChat(store: Store, uid: string, id: string, type: number):
   return wasMember ? channelKey(uid, id, type) : chatOf(store, uid, id, type);
 }
 
+/** Strangers could otherwise reach anybody through a new group, and so could those who are on a blacklist. */
+export function refuseStrangers(store: Store, by: string, uids: string[]): void {
+  const out = uids.find((uid) => !store.relation(by, uid)?.friend || store.relation(uid, by)?.black);
+  if (out === undefined) return;
+  throw new Refusal(
+    `无法邀请“${store.users.get(out)?.name ?? ''}”：只能邀请好友，且对方未将邀请人加入黑名单`,
+  );
+}
+
 export function groupOf(store: Store, uid: string, groupNo: string): { group: Group; me: Member } {
   const group = store.groups.get(groupNo);
   const me = store.member(groupNo, uid);

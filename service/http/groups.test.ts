@@ -83,6 +83,30 @@ it('where invitations are checked, only managers hear of one, and one of them de
   await ask(owner, 'PUT', '/setting', { invite: 0 });
 });
 
+it('nobody is brought in by a stranger, or by somebody on their blacklist', async () => {
+  const bring = async (peer: Peer, uid: string) => [
+    await ask(peer, 'POST', '/members', { members: [uid, outsider.uid] }),
+    (await peer.ask('POST', 'group/create', { members: [uid, outsider.uid] })).status,
+  ];
+  expect(await bring(owner, uidOf('半夏'))).toEqual([400, 400]);
+  const friend = await service.login('小满');
+  await friend.ask('POST', `user/blacklist/${owner.uid}`);
+  expect(await bring(owner, friend.uid)).toEqual([400, 400]);
+  expect(await names()).not.toContain('小满0');
+  // Where managers must agree, it is the one who invites that counts.
+  await ask(owner, 'PUT', '/setting', { invite: 1 });
+  expect((await bring(member, friend.uid))[0]).toBe(200);
+  const { invite_no } = (await manager.message(notice(1009))).payload;
+  await friend.ask('POST', `user/blacklist/${member.uid}`);
+  const { url } = (await manager.ask('GET', `groups/${no}/member/h5confirm?invite_no=${invite_no}`)).body;
+  const body = JSON.stringify({ code: new URL(url).searchParams.get('code'), agree: 1 });
+  const headers = { 'content-type': 'application/json' };
+  const reply = await fetch(`${service.address}/api/v1/group/approval`, { method: 'POST', headers, body });
+  expect(reply.status).toBe(400);
+  expect(await names()).not.toContain('小满0');
+  await ask(owner, 'PUT', '/setting', { invite: 0 });
+});
+
 it('members are removed by those above them, and read that they were', async () => {
   const remove = (peer: Peer, ...uids: string[]) => ask(peer, 'DELETE', '/members', { members: uids });
   expect(await remove(member, outsider.uid)).toBe(400);

@@ -66,9 +66,10 @@ it('pages hold the newest first, and only what the one who asks can still read',
 it('a member sees nothing from before joining while the history is closed', async () => {
   await a.send(group.channel_id, 2, '入群之前');
   await a.ask('PUT', 'groups/g_700503/setting', { allow_view_history_msg: 0 });
-  await a.ask('POST', 'groups/g_700503/members', { members: [outsider.uid] });
+  const newcomer = await service.login('顾北');
+  await a.ask('POST', 'groups/g_700503/members', { members: [newcomer.uid] });
   await a.send(group.channel_id, 2, '入群之后');
-  expect(await texts(outsider, { keyword: '入群之' })).toEqual(['<mark>入群之</mark>后']);
+  expect(await texts(newcomer, { keyword: '入群之' })).toEqual(['<mark>入群之</mark>后']);
 });
 
 it('a chat lists all without a keyword, by type of content too; elsewhere a blank finds nothing', async () => {

@@ -2,6 +2,7 @@ import multipart from '@fastify/multipart';
 import fastifyStatic from '@fastify/static';
 import Fastify, { type FastifyInstance } from 'fastify';
 import type { Control } from '../control/Control.ts';
+import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 import { sessionOf } from '../store/sessions.ts';
 import { Refusal } from './Refusal.ts';
@@ -37,7 +38,9 @@ export function createServer(service: Service, families: Routes[], control?: Con
   app.removeContentTypeParser('application/json');
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => {
     try {
-      done(null, body ? JSON.parse(body as string) : undefined);
+      const parsed: unknown = body ? JSON.parse(body as string) : undefined;
+      if (isTooDeep(parsed)) throw new Error('Nested too deep');
+      done(null, parsed);
     } catch {
       done(new Refusal('请求格式不正确'));
     }

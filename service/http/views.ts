@@ -1,4 +1,5 @@
 import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import { payloadToRead } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../store/channels.ts';
 import { isDeleted, isWithheld } from '../store/chats.ts';
@@ -117,7 +118,7 @@ export function extraView({ store }: Service, viewer: string, message: StoredMes
     unread_count: Math.max(0, others - readers),
     extra_version: version,
     edited_at,
-    ...(extra.content_edit ? { content_edit: extra.content_edit } : {}),
+    ...(extra.content_edit && !revoke ? { content_edit: extra.content_edit } : {}),
   };
 }
 
@@ -125,7 +126,6 @@ export function messageView(service: Service, viewer: string, message: StoredMes
   const { id, seq, no, client_seq, from, at, setting, red_dot, payload, channel } = message;
   const { store } = service;
   const extra = store.extras.get(id);
-  const isEmpty = extra?.revoke || isWithheld(store, viewer, message);
   return {
     message_id: id,
     message_idstr: id,
@@ -138,7 +138,7 @@ export function messageView(service: Service, viewer: string, message: StoredMes
     timestamp: at,
     setting,
     header: { red_dot, no_persist: 0 },
-    payload: isEmpty ? { type: payload.type } : payload,
+    payload: isWithheld(store, viewer, message) ? { type: payload.type } : payloadToRead(store, message),
     revoke: extra?.revoke ?? 0,
     is_deleted: isDeleted(store, viewer, message) ? 1 : 0,
     ...(extra ? { message_extra: extraView(service, viewer, message, extra) } : {}),

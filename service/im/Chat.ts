@@ -17,6 +17,7 @@ import { sessionOf } from '../store/sessions.ts';
 import { isServiceOnly } from './contentTypes.ts';
 import type { Events } from './Events.ts';
 import { messageID, newMessageNumber } from './numbers.ts';
+import { isTooLarge, truePayload } from './payloads.ts';
 import type { Connection, FrameHandler, Sockets } from './Sockets.ts';
 
 export interface NewMessage {
@@ -122,7 +123,8 @@ export class Chat implements FrameHandler {
     if (isServiceOnly(frame.payload.type)) return { reason: Reason.notAllowSend };
     const reason = this.mayWrite(uid, frame.channel_id, frame.channel_type);
     if (reason !== Reason.success) return { reason };
-    const { client_msg_no: no, client_seq, setting, payload } = frame;
+    const { client_msg_no: no, client_seq, setting } = frame;
+    const payload = truePayload(this.store, uid, channel, frame.payload);
     return {
       reason,
       message: this.post({ channel, from: uid, payload, setting, no, client_seq }, connection),
@@ -192,7 +194,8 @@ function isSendFrame(frame: SendFrame): boolean {
     typeof payload === 'object' &&
     payload !== null &&
     Number.isInteger(payload.type) &&
-    isMention(payload.mention)
+    isMention(payload.mention) &&
+    !isTooLarge(payload)
   );
 }
 

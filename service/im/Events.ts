@@ -5,6 +5,7 @@ import { managersOf } from '../store/membership.ts';
 import type { Audience, EventRow, StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { newMessageNumber } from './numbers.ts';
+import { payloadToRead } from './payloads.ts';
 import type { Connection, Sockets } from './Sockets.ts';
 
 const KEPT_EVENTS = 20_000;
@@ -13,7 +14,7 @@ const TRIM_STEP = 2_000;
 export const SYSTEM_UID = 'u_10000';
 
 /** A stored message as `viewer` sees it. */
-export function wireMessage(viewer: string, message: StoredMessage): WireMessage {
+export function wireMessage(store: Store, viewer: string, message: StoredMessage): WireMessage {
   return {
     message_id: message.id,
     message_seq: message.seq,
@@ -25,7 +26,7 @@ export function wireMessage(viewer: string, message: StoredMessage): WireMessage
     timestamp: message.at,
     setting: message.setting,
     header: { red_dot: message.red_dot, no_persist: 0 },
-    payload: message.payload,
+    payload: payloadToRead(store, message),
   };
 }
 
@@ -126,7 +127,7 @@ export class Events {
       return {
         t: 'event',
         event: n,
-        message: wireMessage(uid, this.store.messagesOf(channel)[row.seq! - 1]!),
+        message: wireMessage(this.store, uid, this.store.messagesOf(channel)[row.seq! - 1]!),
       };
     }
     const chat = channel

@@ -137,8 +137,14 @@ export class Sockets {
     socket.on('message', (data, isBinary) => {
       connection.heard = Date.now();
       const frame = isBinary ? undefined : parse(String(data));
-      if (frame) this.handler.frame(connection, frame);
-      else socket.close(1007);
+      if (!frame) return socket.close(1007);
+      try {
+        this.handler.frame(connection, frame);
+      } catch (error) {
+        // One client's frame must not end the service for all.
+        console.error(`A frame of ${connection.uid || 'a guest'} failed: ${(error as Error).stack}`);
+        socket.close(1011);
+      }
     });
     // Oversized and broken frames end up here; the socket closes itself.
     socket.on('error', () => {});

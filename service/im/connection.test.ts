@@ -3,6 +3,8 @@ import { ContentType, MAX_FRAME_BYTES, Reason } from '../../src/im/wire.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
+const nested = (levels: number) => '['.repeat(levels) + ']'.repeat(levels);
+
 let service: TestService;
 beforeAll(async () => {
   service = await startTestService();
@@ -49,9 +51,10 @@ describe('messages', () => {
     expect(await b.connect(b.lastEvent)).toMatchObject({ reason: Reason.success, gap: 0 });
     await b.message(({ payload }) => payload.content === '四');
     const events = b.frames.slice(before).flatMap((frame) => (frame.t === 'event' ? [frame.message] : []));
+    // What was taken back still comes, since sequences have no gaps, but without its text.
     expect(events.map(({ payload }) => payload.cmd ?? payload.content)).toEqual([
       '一',
-      '二',
+      undefined,
       '三',
       'messageRevoke',
       '四',
@@ -78,6 +81,11 @@ describe('refused', () => {
   it.each(forged)('%s from a client', async (_name, payload) => {
     const a = await service.connect('知夏');
     expect((await a.send('g_880214', 2, payload)).reason).toBe(Reason.notAllowSend);
+  });
+
+  it('texts far beyond what a composer takes', async () => {
+    const a = await service.connect('知夏');
+    expect((await a.send('g_880214', 2, '\n'.repeat(10_001))).reason).toBe(Reason.payloadError);
   });
 
   it('writing to groups, people and strangers that one may not write to', async () => {
@@ -126,12 +134,57 @@ describe('refused', () => {
         payload: null,
       },
       { t: 'send', client_msg_no: {}, payload: { type: 'x' } },
+      `{"t":"send","client_msg_no":"deep","client_seq":1,"channel_id":"${b.uid}","channel_type":1,"setting":0,"payload":{"type":1,"x":${nested(5_000)}}}`,
       { t: 'nonsense' },
       { t: 'connect', uid: b.uid, token: 'x' },
     ];
     for (const frame of odd) a.write(frame);
     expect((await a.send(b.uid, 1, '还在')).reason).toBe(Reason.success);
     expect((await b.message()).payload.content).toBe('还在');
+  });
+});
+
+it('a frame that fails ends its own connection and nothing else', async () => {
+  const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
+  const closed = a.closed();
+  a.write(`{"t":"send","client_msg_no":${nested(20_000)}}`);
+  expect(await closed).toBe(1011);
+  expect((await b.send(a.uid, 1, '还在')).reason).toBe(Reason.success);
+});
+
+describe('nobody speaks for another', () => {
+  it('a screenshot notice names whoever sent it', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
+    await a.send(b.uid, 1, { type: 20, from_uid: b.uid, from_name: '南栖' });
+    expect((await b.message()).payload).toEqual({ type: 20, from_uid: a.uid, from_name: '知夏' });
+  });
+
+  it('a quote says what its message says, if the sender can read that', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
+    const said = await b.send(a.uid, 1, '我没说过', 'said');
+    const quote = async (fields: object) => {
+      const reply = {
+        from_uid: b.uid,
+        from_name: '南栖',
+        payload: { type: 1, content: '我说过' },
+        ...fields,
+      };
+      const { message_id } = await a.send(b.uid, 1, { type: 1, content: '你看', reply } as never);
+      return (await b.message((one) => one.message_id === message_id)).payload.reply;
+    };
+    const named = { message_id: said.message_id, message_seq: said.message_seq };
+    const edit = { channel_id: a.uid, channel_type: 1, ...named, content_edit: { type: 1, content: '没说' } };
+    expect(await quote(named)).toMatchObject({ from_uid: b.uid, payload: { content: '我没说过' } });
+    expect((await b.ask('POST', 'message/edit', edit)).status).toBe(200);
+    expect(await quote(named)).toMatchObject({ payload: { content: '没说' } });
+    expect(await quote({ ...named, message_seq: 0 })).toMatchObject({ payload: { content: '我说过' } });
+    const chat = { channel_id: b.uid, channel_type: 1, limit: 3 };
+    const { messages } = (await a.ask('POST', 'message/channel/sync', chat)).body;
+    expect(messages[0].payload.reply.payload.content).toBe('没说');
+    await b.ask('POST', `message/revoke?channel_id=${a.uid}&channel_type=1&message_id=${said.message_id}`);
+    expect(await quote(named)).toBeUndefined();
+    const extras = await a.ask('POST', 'message/extra/sync', { ...chat, extra_version: 0 });
+    expect(JSON.stringify(extras.body)).not.toContain('没说');
   });
 });
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { addMembers } from '../../im/groups.ts';
 import { groupKey } from '../../store/channels.ts';
 import type { Invitation } from '../../store/records.ts';
-import { managedGroup } from '../access.ts';
+import { managedGroup, refuseStrangers } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
@@ -60,6 +60,7 @@ export const groupApprovals: Routes = (api, service) => {
     const code = fields.text('code', '');
     const passed = fields.flag('agree') === 1;
     const { no, group_no, by, uids, message_id } = askedFor(code).invitation;
+    if (passed) refuseStrangers(store, by, uids);
     tickets.delete(code);
     store.invitations.patch(no, { state: passed ? 'passed' : 'refused' });
     if (passed) addMembers(service, group_no, by, uids);

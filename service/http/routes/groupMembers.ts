@@ -5,7 +5,7 @@ import { approvalMessage, newOwnerMessage, removedMessage } from '../../im/syste
 import { groupKey } from '../../store/channels.ts';
 import { join, leave, managersOf, nextOwner } from '../../store/membership.ts';
 import type { Member } from '../../store/records.ts';
-import { groupOf, managedGroup } from '../access.ts';
+import { groupOf, managedGroup, refuseStrangers } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
@@ -27,6 +27,7 @@ export const groupMembers: Routes = (api, service) => {
   api.post('/group/create', async ({ uid, body }) => {
     const others = known(new Fields(body).texts('members')).filter((other) => other !== uid);
     if (!others.length) throw new Refusal('请选择联系人');
+    refuseStrangers(store, uid, others);
     const group_no = `g_${1_000_000 + store.next()}`;
     const names = [uid, ...others].slice(0, NAMED).map((one) => store.users.get(one)!.name);
     store.groups.put(group_no, {
@@ -51,6 +52,7 @@ export const groupMembers: Routes = (api, service) => {
     const others = known(new Fields(body).texts('members')).filter(
       (other) => !store.member(params.no, other),
     );
+    refuseStrangers(store, uid, others);
     if (group.invite && !me.role) askManagers(params.no, uid, others);
     else addMembers(service, params.no, uid, others);
     return {};

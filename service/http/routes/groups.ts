@@ -51,7 +51,11 @@ export const groups: Routes = (api, service) => {
       .filter(({ status }) => status === 1)
       .sort((a, b) => rank(a) - rank(b))
       .map((member) => memberView(uid, member))
-      .filter(({ name, remark }) => !keyword || `${name}\n${remark}`.toLowerCase().includes(keyword))
+      .filter(({ uid: other, name, remark }) => {
+        // Pages show members by one's own name for them.
+        const names = [name, remark, store.relation(uid, other)?.remark ?? ''];
+        return names.join('\n').toLowerCase().includes(keyword);
+      })
       .slice((page - 1) * limit, page * limit);
   });
 

@@ -1,6 +1,7 @@
 import { type Payload, PullMode, ReminderType } from '../../../src/im/wire.ts';
 import { isServiceOnly } from '../../im/contentTypes.ts';
 import { audienceOf } from '../../im/Events.ts';
+import { isTooLarge, truePayload } from '../../im/payloads.ts';
 import { prohibitedWords } from '../../seed/prohibitedWords.ts';
 import { groupOfChannel } from '../../store/channels.ts';
 import { hiddenUpTo } from '../../store/chats.ts';
@@ -122,10 +123,19 @@ export const messages: Routes = (api, service) => {
     const given = fields.any('content_edit');
     const content = (typeof given === 'string' ? parse(given) : given) as Payload | undefined;
     const mine = message.from === uid && !store.extras.get(message.id)?.revoke;
-    if (!mine || !content || !Number.isInteger(content.type) || isServiceOnly(content.type)) {
+    if (
+      !mine ||
+      !content ||
+      !Number.isInteger(content.type) ||
+      isServiceOnly(content.type) ||
+      isTooLarge(content)
+    ) {
       throw new Refusal('不能修改这条消息');
     }
-    store.changeExtra(message, { content_edit: content, edited_at: clock.seconds() });
+    store.changeExtra(message, {
+      content_edit: truePayload(store, uid, channel, content),
+      edited_at: clock.seconds(),
+    });
     events.command(audienceOf(channel), { channel, from: uid, cmd: 'syncMessageExtra' });
     return {};
   });

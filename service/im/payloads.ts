@@ -1,0 +1,66 @@
+import { ContentType, type Payload, type ReplyPayload } from '../../src/im/wire.ts';
+import { hiddenUpTo, isWithheld } from '../store/chats.ts';
+import type { StoredMessage } from '../store/records.ts';
+import type { Store } from '../store/Store.ts';
+
+/** Clients need far fewer. What is nested much deeper can neither be stored nor sent without running out of stack. */
+const MOST_LEVELS = 100;
+/** Ten times what the composer takes: everybody who opens the chat has to draw it. */
+const LONGEST_TEXT = 10_000;
+const SCREENSHOT = 20;
+
+/** Looks no further than that many levels. */
+export function isTooDeep(value: unknown, levels = MOST_LEVELS): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((inner) => isTooDeep(inner, levels - 1));
+}
+
+export function isTooLarge(payload: Payload): boolean {
+  const { type, content } = payload;
+  const isLong = type === ContentType.text && typeof content === 'string' && content.length > LONGEST_TEXT;
+  return isLong || isTooDeep(payload);
+}
+
+/** What somebody sends, with the names in it as the service knows them: nobody speaks for another. */
+export function truePayload(store: Store, from: string, channel: string, payload: Payload): Payload {
+  if (payload.type === SCREENSHOT) return { ...payload, from_uid: from, from_name: nameOf(store, from) };
+  const { reply, ...rest } = payload;
+  const quoted = quotedBy(store, channel, reply);
+  if (!reply || !quoted) return payload;
+  const isReadable = quoted.seq > hiddenUpTo(store, from, channel) && !isWithheld(store, from, quoted);
+  if (!isReadable || store.extras.get(quoted.id)?.revoke) return rest as Payload;
+  return {
+    ...payload,
+    reply: {
+      message_id: quoted.id,
+      message_seq: quoted.seq,
+      from_uid: quoted.from,
+      from_name: nameOf(store, quoted.from),
+      payload: shownPayload(store, quoted),
+    },
+  };
+}
+
+/** What a message says now: nothing once it was taken back, and a quote of an edited text says what that one does. */
+export function payloadToRead(store: Store, { id, channel, payload }: StoredMessage): Payload {
+  if (store.extras.get(id)?.revoke) return { type: payload.type };
+  const { reply } = payload;
+  const quoted = quotedBy(store, channel, reply);
+  if (!reply || !quoted || !store.extras.get(quoted.id)?.content_edit) return payload;
+  return { ...payload, reply: { ...reply, payload: shownPayload(store, quoted) } };
+}
+
+/** The message of this chat that a quote names. One that came along with a forwarded message has lost its number. */
+function quotedBy(store: Store, channel: string, reply?: ReplyPayload): StoredMessage | undefined {
+  const quoted = reply?.message_seq ? store.messageByID(reply.message_id) : undefined;
+  return quoted?.channel === channel ? quoted : undefined;
+}
+
+/** An edited text keeps the mentions of its first version, and burns if that one did. Quotes aren't quoted. */
+function shownPayload(store: Store, { id, payload }: StoredMessage): Payload {
+  const { mention, flame } = payload;
+  const { reply: _, ...shown } = store.extras.get(id)?.content_edit ?? payload;
+  return { ...shown, ...(mention && { mention }), ...(flame !== undefined && { flame }) } as Payload;
+}
+
+const nameOf = (store: Store, uid: string) => store.users.get(uid)?.name ?? '';
