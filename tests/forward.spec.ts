@@ -54,3 +54,50 @@ test('every kind of message arrives whole, forwarded alone or in a bundle', asyn
     .poll(async () => (await held(1))[0])
     .toMatchObject({ type: 11, channel_type: 1, msgs: originals.map((payload) => ({ payload })) });
 });
+
+test('an edited text goes on, is quoted and listed as it reads now', async ({ corvale }) => {
+  const id = corvale.control!.sendMessage(me, from, 1, {
+    type: 1,
+    content: '@白榆 八点',
+    mention: { uids: [from] },
+  });
+  const page = await corvale.open('知夏');
+  const chat = page.locator('.zr-conversationlist-item', { hasText: '白榆' }).first();
+  const message = page.locator('.zr-message-base-bubble').last();
+  const edit = (content: string) =>
+    corvale.request('知夏', 'POST', 'message/edit', {
+      ...{ channel_id: from, channel_type: 1, message_id: id },
+      content_edit: { type: 1, content },
+    });
+  const answer = async (entry: string) => {
+    await message.click({ button: 'right' });
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+
+  await edit('@白榆 九点');
+  await expect(chat).toContainText('九点');
+  await chat.click();
+  await answer('转发');
+  await page.getByRole('dialog').getByText('南栖').first().click();
+  await page.getByRole('button', { name: /^确认/ }).click();
+  const last = async (uid: string) => {
+    const request = { channel_id: uid, channel_type: 1, limit: 1 };
+    const reply = await corvale.request('知夏', 'POST', 'message/channel/sync', request);
+    return (reply as { messages: { payload: Payload }[] }).messages[0]?.payload;
+  };
+  const forwarded = { type: 1, content: '@白榆 九点', mention: { uids: [from] } };
+  await expect.poll(() => last(uidOf('南栖'))).toEqual(forwarded);
+
+  await answer('回复');
+  await expect(page.locator('.zr-conversation-reply')).toContainText('九点');
+  await edit('@白榆 十点');
+  await expect(page.locator('.zr-conversation-reply')).toContainText('十点');
+  await page.getByPlaceholder('请输入消息').fill('改好了');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.zr-message-text-reply')).toContainText('十点');
+  await edit('@白榆 散了');
+  await expect(page.locator('.zr-message-text-reply')).toContainText('散了');
+  await page.reload();
+  await chat.click();
+  await expect(page.locator('.zr-message-text-reply')).toContainText('散了');
+});

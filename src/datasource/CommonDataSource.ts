@@ -51,7 +51,7 @@ export class CommonDataSource implements CommonDataSourceAPI {
     return ZRApp.apiClient.post(`favorites/${encodeURIComponent(key)}/use`);
   }
 
-  favorities({ content, contentType, messageID, fromUID }: Message): Promise<unknown> {
+  favorities({ shownContent: content, contentType, messageID, fromUID }: Message): Promise<unknown> {
     const encoded: unknown = content.encodeJSON?.();
     const payload = typeof encoded === 'object' && encoded ? encoded : content.contentObj;
     const author = im.channelManager.getChannelInfo(new Channel(fromUID, ChannelTypePerson));

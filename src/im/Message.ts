@@ -1,4 +1,5 @@
 import type { Channel } from './Channel';
+import { MessageText } from './contents/MessageText';
 import type { MessageContent } from './MessageContent';
 import { SettingBit } from './wire';
 
@@ -93,6 +94,19 @@ export class Message {
 
   get contentType(): number {
     return this.content.contentType;
+  }
+
+  /**
+   * The content as it reads now, for all that show it or send it on. An edited text keeps the mentions and the quote
+   * of its first version, and burns after reading if that one did.
+   */
+  get shownContent(): MessageContent {
+    const { content, remoteExtra } = this;
+    const { isEdit, contentEdit } = remoteExtra;
+    if (!isEdit || !(content instanceof MessageText) || !(contentEdit instanceof MessageText)) return content;
+    const { mention, reply, flame } = content.contentObj;
+    Object.assign(contentEdit.contentObj, { mention, reply, flame });
+    return Object.assign(contentEdit, { mention: content.mention, reply: content.reply });
   }
 }
 

@@ -48,7 +48,7 @@ function isSame(one: Message, other: Message): boolean {
 }
 
 /** Views hold the record, so it takes over what happened to the message. */
-function refresh(message: Message, answer: Message): void {
+export function refresh(message: Message, answer: Message): void {
   message.isDeleted = answer.isDeleted;
   const { revoke, revoker, extraVersion } = message.remoteExtra;
   if (answer.remoteExtra.extraVersion < extraVersion) return;

@@ -1,7 +1,6 @@
 import type { MessageText } from '../../im/contents/MessageText';
 import { ContentType } from '../../im/wire';
 import { toast } from '../Components/Look/toast';
-import type { MenuMessage } from '../Service/ConversationContext';
 import { canRevoke } from '../Service/canRevoke';
 import { ZRApp } from '../Service/ZRApp';
 import { copyText } from '../Utils/copyText';
@@ -19,7 +18,8 @@ export function registerMessageContextMenus(): void {
     'contextmenus.copy',
     (message) => {
       if (message.contentType !== ContentType.text || message.content.flame) return undefined;
-      const copy = () => copyText(shownText(message)).catch(() => toast.error('复制失败'));
+      const copy = () =>
+        copyText((message.shownContent as MessageText).text).catch(() => toast.error('复制失败'));
       return { title: '复制', onClick: copy };
     },
     1000,
@@ -47,10 +47,4 @@ export function registerMessageContextMenus(): void {
     },
     4000,
   );
-}
-
-/** The text as it stands in the chat, which may have been edited since it was sent. */
-function shownText({ content, remoteExtra }: MenuMessage): string {
-  const { isEdit, contentEdit } = remoteExtra;
-  return (((isEdit && contentEdit) || content) as Partial<MessageText>).text ?? '';
 }

@@ -219,8 +219,7 @@ export class MessageWrap {
 
   private split(): Part[] {
     if (this.contentType !== ContentType.text) return [];
-    const { isEdit, contentEdit } = this.remoteExtra;
-    const shown = (isEdit && contentEdit ? contentEdit : this.content) as Partial<MessageText>;
-    return splitText(shown.text ?? '', this.content.mention?.uids);
+    const { text = '', mention } = this.message.shownContent as Partial<MessageText>;
+    return splitText(text, mention?.uids);
   }
 }

@@ -3,10 +3,12 @@ import { Channel } from '../../im/Channel';
 import { ConversationAction } from '../../im/Conversation';
 import type { CMDContent } from '../../im/contents/CMDContent';
 import type { Message } from '../../im/Message';
-import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { refresh } from '../../im/mergeConversation';
+import { ChannelTypeGroup, ChannelTypePerson, ContentType, PullMode } from '../../im/wire';
 import { logFailure } from '../Utils/Failure';
 import { refreshGroupAvatar, refreshUserAvatar } from './AvatarUpdate';
 import { EndpointCategory } from './Const';
+import { SyncMessageOptions } from './DataSource/DataProvider';
 import { FriendApply, FriendApplyState } from './FriendApply';
 import { playMessageTone } from './messageTone';
 import { syncContacts } from './syncContacts';
@@ -46,6 +48,7 @@ const handlers = new Map<string, Handler>([
   ['syncConversationExtra', () => im.conversationManager.syncExtra()],
   ['syncReminders', () => im.reminderManager.sync()],
   ['messageRevoke', revokeLastMessage],
+  ['syncMessageExtra', (_param, { channel }) => refreshLastMessage(channel)],
 ]);
 
 export function obeyCommand(command: Message): void {
@@ -101,6 +104,33 @@ function setOnline({ uid, online }: { uid: string; online: number }): void {
   info.online = online === 1;
   if (!info.online) info.lastOffline = Date.now() / 1000;
   im.channelManager.notifyListeners(info);
+}
+
+/** Each reader of a message makes another command, so those of this time are answered together. */
+const COLLECT_MS = 300;
+const refreshing = new Set<string>();
+
+/** The list's preview of a text that was edited, whether its chat is open or not. */
+function refreshLastMessage(channel: Channel): void {
+  const key = channel.getChannelKey();
+  if (refreshing.has(key)) return;
+  refreshing.add(key);
+  setTimeout(() => {
+    refreshing.delete(key);
+    askForLastMessage(channel).catch((failure) => logFailure('最新消息同步失败', failure));
+  }, COLLECT_MS);
+}
+
+async function askForLastMessage(channel: Channel): Promise<void> {
+  const conversation = im.conversationManager.findConversation(channel);
+  const last = conversation?.lastMessage;
+  if (!conversation || !last?.messageSeq || last.contentType !== ContentType.text) return;
+  const page = { startMessageSeq: last.messageSeq, pullMode: PullMode.down, limit: 1 };
+  const options = Object.assign(new SyncMessageOptions(), page);
+  const [answer] = await ZRApp.conversationProvider.syncMessages(channel, options);
+  if (answer?.messageID !== last.messageID) return;
+  refresh(last, answer);
+  im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }
 
 /** The list's preview. The open chat looks after its own rows. */

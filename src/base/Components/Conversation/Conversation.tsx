@@ -226,7 +226,7 @@ export class Conversation
 
   fowardMessageUI(message: Message): void {
     ZRApp.shared.baseContext?.showConversationSelect((channels) => {
-      for (const channel of channels) this.vm.sendMessage(forwardContent(message.content), channel);
+      for (const channel of channels) this.vm.sendMessage(forwardContent(message.shownContent), channel);
     });
   }
 
@@ -325,8 +325,8 @@ export class Conversation
 
   private readonly forward = () => {
     this.pickForChosen((channels) => {
-      for (const { content } of this.vm.getCheckedMessages()) {
-        for (const channel of channels) this.vm.sendMessage(forwardContent(content), channel);
+      for (const { message } of this.vm.getCheckedMessages()) {
+        for (const channel of channels) this.vm.sendMessage(forwardContent(message.shownContent), channel);
       }
     });
   };
@@ -479,6 +479,6 @@ function titleOf(uid: string): string {
   return im.channelManager.getChannelInfo(new Channel(uid, ChannelTypePerson))?.title ?? '';
 }
 
-function quoteOf({ messageID, messageSeq, fromUID, content }: Message): Reply {
+function quoteOf({ messageID, messageSeq, fromUID, shownContent: content }: Message): Reply {
   return Object.assign(new Reply(), { messageID, messageSeq, fromUID, fromName: titleOf(fromUID), content });
 }

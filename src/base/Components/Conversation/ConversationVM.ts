@@ -477,6 +477,8 @@ export class ConversationVM extends ProviderListener {
   private redrawAround(row: MessageWrap): void {
     this.prepare(row);
     if (row.revoke) this.letGo(row);
+    else if (this.currentReplyMessage?.clientMsgNo === row.clientMsgNo)
+      this.change({ currentReplyMessage: row.message });
     for (const one of [row.preMessage, row, row.nextMessage]) if (one) this.list?.redraw(one);
   }
 

@@ -55,6 +55,7 @@ export function applyExtras(rows: MessageWrap[], extras: MessageExtra[]): Set<Me
       const { reply } = row.content;
       const isQuoted = row.contentType === ContentType.text && reply?.messageID === extra.messageID;
       if (reply && isQuoted && extra.isEdit && extra.contentEdit) {
+        extra.contentEdit.contentObj.flame = reply.content.contentObj.flame;
         reply.content = extra.contentEdit;
         changed.add(row);
       }

@@ -10,14 +10,12 @@ import { IconButton } from '../Look/IconButton';
 /** The message that the next text answers. */
 export function ReplyBar({ message, onClose }: { message: Message; onClose: () => void }) {
   const sender = new Channel(message.fromUID, ChannelTypePerson);
-  const { isEdit, contentEdit } = message.remoteExtra;
-  const shown = (isEdit && contentEdit) || message.content;
   return (
     <div className="zr-conversation-reply">
       <Icon name="reply" size={18} className="zr-conversation-reply-icon" />
       <ZRAvatar channel={sender} className="zr-conversation-reply-avatar" />
       <span className="zr-conversation-reply-name">{im.channelManager.getChannelInfo(sender)?.title}</span>
-      <span className="zr-conversation-reply-text">{shown.conversationDigest}</span>
+      <span className="zr-conversation-reply-text">{message.shownContent.conversationDigest}</span>
       <IconButton small icon="close" label="取消回复" onMouseDown={keepFocus} onClick={onClose} />
     </div>
   );

@@ -16,10 +16,11 @@ export function conversationDigestText({ channel, lastMessage, remoteExtra }: Co
   const message = new MessageWrap(lastMessage);
   if (message.revoke) return revokeTip(message);
   if (message.flame) return FlameMessageCell.tip(message);
-  if (channel.channelType === ChannelTypePerson) return message.content.conversationDigest;
+  const { shownContent } = lastMessage;
+  if (channel.channelType === ChannelTypePerson) return shownContent.conversationDigest;
   const sender = person(message.fromUID);
   im.channelManager.needChannelInfo(sender);
-  return formatConversationDigest(message.content, im.channelManager.getChannelInfo(sender)?.title);
+  return formatConversationDigest(shownContent, im.channelManager.getChannelInfo(sender)?.title);
 }
 
 /** Whose names the line may hold. */

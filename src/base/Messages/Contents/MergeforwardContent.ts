@@ -66,8 +66,8 @@ function decodeRecord(value: unknown): Message {
   return message;
 }
 
-function encodeRecord({ messageID, fromUID, timestamp, content }: Message): Record<string, unknown> {
-  return { message_id: messageID, from_uid: fromUID || '', timestamp, payload: payloadOf(content) };
+function encodeRecord({ messageID, fromUID, timestamp, shownContent }: Message): Record<string, unknown> {
+  return { message_id: messageID, from_uid: fromUID || '', timestamp, payload: payloadOf(shownContent) };
 }
 
 /** What a message came as, value for value. One that this page built is encoded, with its upload's address. */

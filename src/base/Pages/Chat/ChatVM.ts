@@ -228,7 +228,7 @@ export class ChatVM extends ProviderListener {
 }
 
 function toRow(conversation: Conversation): ConversationWrap {
-  const content = conversation.lastMessage?.content;
+  const content = conversation.lastMessage?.shownContent;
   if (content instanceof MessageText && content.text) {
     content.text = ProhibitwordsService.shared.filter(content.text);
   }
