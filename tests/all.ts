@@ -5,7 +5,7 @@ import { ensureChromium } from './chromium.ts';
 const steps: [name: string, command: string][] = [
   ['types', 'npx tsc --noEmit'],
   ['types of the desktop shell', 'npm --prefix desktop install && npm --prefix desktop run types'],
-  ['lint and format', 'npx biome check --error-on-warnings .'],
+  ['lint and format', 'npm run -s lint'],
   ['unit tests', 'npx vitest run'],
   ['build', 'npx vite build'],
   ['browser tests', 'npx playwright test'],

@@ -4,8 +4,17 @@ import { warn } from './warn';
 export class Listeners<Args extends unknown[]> {
   private list: ((...args: Args) => void)[] = [];
 
-  add(listener: (...args: Args) => void): void {
+  /** `failed` begins the line that the log gets when a listener fails. */
+  constructor(private readonly failed = 'A listener failed') {}
+
+  /** Returns the way to stop, which ends this one listening and no other of the same function. */
+  add(listener: (...args: Args) => void): () => void {
     this.list.push(listener);
+    let listens = true;
+    return () => {
+      if (listens) this.remove(listener);
+      listens = false;
+    };
   }
 
   remove(listener: (...args: Args) => void): void {
@@ -20,7 +29,7 @@ export class Listeners<Args extends unknown[]> {
       try {
         listener(...args);
       } catch (error) {
-        warn('A listener of the connection client failed', error);
+        warn(this.failed, error);
       }
     }
   }

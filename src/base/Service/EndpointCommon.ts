@@ -1,9 +1,16 @@
-import { type ComponentType, createElement, Fragment, type ReactNode } from 'react';
+import { type ComponentType, createElement, type ReactNode } from 'react';
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import type { Message } from '../../im/Message';
 import { EndpointCategory, EndpointID } from './Const';
 import type { ConversationContext, MenuMessage } from './ConversationContext';
+import {
+  type Contribution,
+  contribute,
+  contributedEntries,
+  contributedViews,
+  contributions,
+} from './contributions';
 import { EndpointManager } from './Endpoint';
 import type { ContextRouteManager } from './Route';
 
@@ -52,8 +59,6 @@ export interface ConversationHost {
   openChannel?: Channel;
   notifyListener(): void;
 }
-
-type Builder<Param, Result> = (param: Param) => Result | null | undefined;
 
 /** The registry's categories with their types: a function to register and one to ask, for each. */
 export class EndpointCommon {
@@ -110,122 +115,119 @@ export class EndpointCommon {
     );
   }
 
-  registerContactsHeader(id: string, handler: Builder<void, ContactsHeaderItem>, sort?: number): void {
-    this.register(EndpointCategory.contactsHeader, id, handler, sort);
+  registerContactsHeader(id: string, make: Contribution<'contactsHeader'>, sort?: number): void {
+    contribute('contactsHeader', id, make, sort);
   }
   contactsHeaders(): ContactsHeaderItem[] {
-    return EndpointManager.shared.invokes(EndpointCategory.contactsHeader);
+    return contributions('contactsHeader', undefined);
   }
 
   registerMessageContextMenus(
     id: string,
-    handler: (message: MenuMessage, context: ConversationContext) => MessageContextMenus | null | undefined,
+    make: (message: MenuMessage, context: ConversationContext) => MessageContextMenus | null | undefined,
     sort?: number,
   ): void {
-    const unpacked = (param: { message: MenuMessage; context: ConversationContext }) =>
-      handler(param.message, param.context);
-    this.register(EndpointCategory.messageContextMenus, id, unpacked, sort);
+    contribute('messageContextMenus', id, ({ message, context }) => make(message, context), sort);
   }
   messageContextMenus(message: Message, context: ConversationContext): MessageContextMenus[] {
-    const param = { message: withOwnership(message), context };
-    return EndpointManager.shared.invokes(EndpointCategory.messageContextMenus, param);
+    return contributions('messageContextMenus', { message: withOwnership(message), context });
   }
 
   /** Only the ids of the fixed toolbar slots are shown. */
-  registerChatToolbar(id: string, handler: Builder<ConversationContext, ReactNode>, sort?: number): void {
-    this.register(EndpointCategory.chatToolbars, id, handler, sort);
-  }
-  chatToolbarEntries(context: ConversationContext): ChatToolbarEntry[] {
-    return this.entries(EndpointCategory.chatToolbars, context);
+  registerChatToolbar(id: string, make: Contribution<'chatToolbars'>, sort?: number): void {
+    contribute('chatToolbars', id, make, sort);
   }
   chatToolbars(context: ConversationContext): ReactNode[] {
-    return this.nodes(EndpointCategory.chatToolbars, context);
+    return contributedViews('chatToolbars', context);
+  }
+  chatToolbarEntries(context: ConversationContext): ChatToolbarEntry[] {
+    return contributedEntries('chatToolbars', context);
   }
 
   registerChannelHeaderRightItem(
     id: string,
-    handler: Builder<{ channel: Channel }, ReactNode>,
+    make: Contribution<'channelHeaderRightItems'>,
     sort?: number,
   ): void {
-    this.register(EndpointCategory.channelHeaderRightItems, id, handler, sort);
+    contribute('channelHeaderRightItems', id, make, sort);
   }
   channelHeaderRightItems(channel: Channel): ReactNode[] {
-    return this.nodes(EndpointCategory.channelHeaderRightItems, { channel });
+    return contributedViews('channelHeaderRightItems', { channel });
   }
 
   registerChannelHeaderBelowItem(
     id: string,
-    handler: Builder<{ channel: Channel }, ReactNode>,
+    make: Contribution<'channelHeaderBelowItems'>,
     sort?: number,
   ): void {
-    this.register(EndpointCategory.channelHeaderBelowItems, id, handler, sort);
+    contribute('channelHeaderBelowItems', id, make, sort);
   }
   channelHeaderBelowItems(channel: Channel): ReactNode[] {
-    return this.nodes(EndpointCategory.channelHeaderBelowItems, { channel });
+    return contributedViews('channelHeaderBelowItems', { channel });
   }
 
   registerConversationListMetadata(
     id: string,
-    handler: Builder<{ channel: Channel }, ReactNode>,
+    make: Contribution<'conversationListMetadata'>,
     sort?: number,
   ): void {
-    this.register(EndpointCategory.conversationListMetadata, id, handler, sort);
+    contribute('conversationListMetadata', id, make, sort);
   }
   conversationListMetadata(channel: Channel): ReactNode[] {
-    return this.nodes(EndpointCategory.conversationListMetadata, { channel });
+    return contributedViews('conversationListMetadata', { channel });
   }
 
   registerConversationListAvatarBadge(
     id: string,
-    handler: Builder<{ channel: Channel; listContext?: ConversationListContext }, ReactNode>,
+    make: Contribution<'conversationListAvatarBadges'>,
     sort?: number,
   ): void {
-    this.register(EndpointCategory.conversationListAvatarBadges, id, handler, sort);
+    contribute('conversationListAvatarBadges', id, make, sort);
   }
   conversationListAvatarBadges(channel: Channel, listContext?: ConversationListContext): ReactNode[] {
-    return this.nodes(EndpointCategory.conversationListAvatarBadges, { channel, listContext });
+    return contributedViews('conversationListAvatarBadges', { channel, listContext });
   }
 
   registerMessageSenderAccessory(
     id: string,
-    handler: Builder<MessageSender, ReactNode>,
+    make: Contribution<'messageSenderAccessories'>,
     sort?: number,
   ): void {
-    this.register(EndpointCategory.messageSenderAccessories, id, handler, sort);
+    contribute('messageSenderAccessories', id, make, sort);
   }
   messageSenderAccessories(sender: MessageSender): ReactNode[] {
-    return this.nodes(EndpointCategory.messageSenderAccessories, sender);
+    return contributedViews('messageSenderAccessories', sender);
   }
 
   registerConversationFloatingLayer(
     id: string,
-    handler: Builder<ConversationContext, ReactNode>,
+    make: Contribution<'conversationFloatingLayers'>,
     sort?: number,
   ): void {
-    this.register(EndpointCategory.conversationFloatingLayers, id, handler, sort);
+    contribute('conversationFloatingLayers', id, make, sort);
   }
   conversationFloatingLayers(context: ConversationContext): ReactNode[] {
-    return this.nodes(EndpointCategory.conversationFloatingLayers, context);
+    return contributedViews('conversationFloatingLayers', context);
   }
 
-  registerMeInfoRow(id: string, handler: Builder<MeInfoRowParam, ReactNode>, sort?: number): void {
-    this.register(EndpointCategory.meInfoRows, id, handler, sort);
+  registerMeInfoRow(id: string, make: Contribution<'meInfoRows'>, sort?: number): void {
+    contribute('meInfoRows', id, make, sort);
   }
   meInfoRows(param: MeInfoRowParam): ReactNode[] {
-    return this.nodes(EndpointCategory.meInfoRows, param);
+    return contributedViews('meInfoRows', param);
   }
 
-  registerChatPageLayer(id: string, handler: Builder<void, ReactNode>, sort?: number): void {
-    this.register(EndpointCategory.chatPageLayers, id, handler, sort);
+  registerChatPageLayer(id: string, make: Contribution<'chatPageLayers'>, sort?: number): void {
+    contribute('chatPageLayers', id, make, sort);
   }
   chatPageLayers(): ReactNode[] {
-    return this.nodes(EndpointCategory.chatPageLayers, undefined);
+    return contributedViews('chatPageLayers', undefined);
   }
 
   /** One slot, whatever the id: wraps a face into the member picker of a channel. */
   registerOrganizationalTool(
     _id: string,
-    handler: Builder<{ channel: Channel; render: ReactNode }, ReactNode>,
+    handler: (param: { channel: Channel; render: ReactNode }) => ReactNode,
   ): void {
     EndpointManager.shared.setMethod(EndpointCategory.organizational, handler);
   }
@@ -239,26 +241,6 @@ export class EndpointCommon {
   }
   organizationalLayer(channel: Channel): unknown {
     return EndpointManager.shared.invoke(EndpointCategory.organizationalLayer, { channel });
-  }
-
-  private register<Param, Result>(
-    category: string,
-    id: string,
-    handler: (param: Param) => Result,
-    sort?: number,
-  ): void {
-    EndpointManager.shared.setMethod(id, handler, { category, sort });
-  }
-
-  private entries(category: string, param: unknown): ChatToolbarEntry[] {
-    return [...(EndpointManager.shared.getWithCategory(category) ?? [])]
-      .map((endpoint) => ({ id: endpoint.sid, node: endpoint.handler(param) as ReactNode }))
-      .filter((entry) => entry.node);
-  }
-
-  /** Keyed by id, so that a view survives when one before it comes or goes. */
-  private nodes(category: string, param: unknown): ReactNode[] {
-    return this.entries(category, param).map(({ id, node }) => createElement(Fragment, { key: id }, node));
   }
 
   private openPage(channel: Channel, initLocateMessageSeq: number, isWanted = false): void {

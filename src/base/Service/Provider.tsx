@@ -1,12 +1,18 @@
 import { Component, type ReactNode } from 'react';
+import { Listeners } from '../../im/Listeners';
 
-/** Base of all view models. It has one listener: the view that shows it. */
+/** Base of all view models. The `Provider` that shows it listens; any number of views subscribe beside that. */
 export class ProviderListener {
   private callback?: (done?: () => void) => void;
+  private readonly followers = new Listeners<[]>();
+
+  /** For `useModel`, and for whoever else follows this model. Returns the way to stop. */
+  readonly subscribe = (changed: () => void): (() => void) => this.followers.add(changed);
 
   /** Draws the view again; `done` runs once the new drawing is in the document. */
   notifyListener(done?: () => void): void {
     this.callback?.(done);
+    this.followers.tell();
   }
 
   listen(callback?: (done?: () => void) => void): void {

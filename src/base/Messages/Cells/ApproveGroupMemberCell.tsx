@@ -1,8 +1,8 @@
 import type { SystemContent } from '../../../im/contents/SystemContent';
 import { ZRApp } from '../../Service/ZRApp';
 import { logFailure } from '../../Utils/Failure';
+import { payloadText } from '../../Utils/jsonValues';
 import { openPage } from '../../Utils/openPage';
-import { textOf } from '../Contents/payloadValues';
 import { MessageCell } from '../MessageCell';
 import { NoticeClass } from '../styleNames';
 import './noticeCells.css';
@@ -26,7 +26,7 @@ export class ApproveGroupMemberCell extends MessageCell {
     try {
       const reply = await ZRApp.apiClient.get<{ url?: string } | undefined>(
         `groups/${encodeURIComponent(channel.channelID)}/member/h5confirm`,
-        { param: { invite_no: textOf(content.contentObj.invite_no) } },
+        { param: { invite_no: payloadText(content.contentObj.invite_no) } },
       );
       if (reply?.url) openPage(reply.url);
     } catch (failure) {

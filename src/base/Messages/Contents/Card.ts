@@ -1,7 +1,7 @@
 import { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
 import { ZRApp } from '../../Service/ZRApp';
-import { textOf } from './payloadValues';
+import { payloadText } from '../../Utils/jsonValues';
 
 /** A person's contact card. */
 export class Card extends MessageContent {
@@ -28,10 +28,10 @@ export class Card extends MessageContent {
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
-    this.name = textOf(payload.name);
-    this.uid = textOf(payload.uid);
-    this.vercode = textOf(payload.vercode);
-    this.sentAvatar = textOf(payload.avatar);
+    this.name = payloadText(payload.name);
+    this.uid = payloadText(payload.uid);
+    this.vercode = payloadText(payload.vercode);
+    this.sentAvatar = payloadText(payload.avatar);
   }
 
   override encodeJSON(): Record<string, unknown> {

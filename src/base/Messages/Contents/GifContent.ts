@@ -1,6 +1,6 @@
 import { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { numberOf, textOf } from './payloadValues';
+import { numberOf, payloadText } from '../../Utils/jsonValues';
 
 export class GifContent extends MessageContent {
   width = 0;
@@ -18,6 +18,6 @@ export class GifContent extends MessageContent {
   override decodeJSON(payload: Record<string, unknown>): void {
     this.width = numberOf(payload.width);
     this.height = numberOf(payload.height);
-    this.url = textOf(payload.url);
+    this.url = payloadText(payload.url);
   }
 }

@@ -1,6 +1,6 @@
 import { MediaMessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { numberOf, textOf } from './payloadValues';
+import { numberOf, payloadText } from '../../Utils/jsonValues';
 
 export class ImageContent extends MediaMessageContent {
   width: number;
@@ -29,7 +29,7 @@ export class ImageContent extends MediaMessageContent {
   override decodeJSON(payload: Record<string, unknown>): void {
     this.width = numberOf(payload.width);
     this.height = numberOf(payload.height);
-    this.url = textOf(payload.url);
+    this.url = payloadText(payload.url);
     this.remoteUrl = this.url;
   }
 

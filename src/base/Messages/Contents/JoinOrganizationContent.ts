@@ -1,6 +1,6 @@
 import { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { numberOf, textOf } from './payloadValues';
+import { numberOf, payloadText } from '../../Utils/jsonValues';
 
 export class JoinOrganizationContent extends MessageContent {
   code = '';
@@ -18,10 +18,10 @@ export class JoinOrganizationContent extends MessageContent {
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
-    this.code = textOf(payload.code);
-    this.inviter = textOf(payload.inviter);
-    this.inviterName = textOf(payload.inviter_name);
-    this.orgId = textOf(payload.org_id);
-    this.orgName = textOf(payload.org_name);
+    this.code = payloadText(payload.code);
+    this.inviter = payloadText(payload.inviter);
+    this.inviterName = payloadText(payload.inviter_name);
+    this.orgId = payloadText(payload.org_id);
+    this.orgName = payloadText(payload.org_name);
   }
 }

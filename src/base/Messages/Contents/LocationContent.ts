@@ -1,6 +1,6 @@
 import { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { numberOf, textOf } from './payloadValues';
+import { numberOf, payloadText } from '../../Utils/jsonValues';
 
 export class LocationContent extends MessageContent {
   lng = 0;
@@ -21,8 +21,8 @@ export class LocationContent extends MessageContent {
   override decodeJSON(payload: Record<string, unknown>): void {
     this.lng = numberOf(payload.lng);
     this.lat = numberOf(payload.lat);
-    this.title = textOf(payload.title);
-    this.address = textOf(payload.address);
-    this.img = textOf(payload.img);
+    this.title = payloadText(payload.title);
+    this.address = payloadText(payload.address);
+    this.img = payloadText(payload.img);
   }
 }

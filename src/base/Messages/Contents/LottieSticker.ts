@@ -1,6 +1,6 @@
 import { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { textOf } from './payloadValues';
+import { payloadText } from '../../Utils/jsonValues';
 
 /** Both kinds of animated sticker decode into this class; it always goes out as a plain sticker. */
 export class LottieSticker extends MessageContent {
@@ -18,10 +18,10 @@ export class LottieSticker extends MessageContent {
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
-    this.url = textOf(payload.url);
-    this.category = textOf(payload.category);
-    this.placeholder = textOf(payload.placeholder);
-    this.format = textOf(payload.format);
+    this.url = payloadText(payload.url);
+    this.category = payloadText(payload.category);
+    this.placeholder = payloadText(payload.placeholder);
+    this.format = payloadText(payload.format);
   }
 
   override encodeJSON(): Record<string, unknown> {

@@ -2,7 +2,7 @@ import { im } from '../../../im';
 import { Message } from '../../../im/Message';
 import { MediaMessageContent, MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { listOf, numberOf, recordOf, textOf } from './payloadValues';
+import { listOf, numberOf, payloadText, recordOf } from '../../Utils/jsonValues';
 
 export interface MergeforwardUser {
   uid: string;
@@ -43,7 +43,7 @@ export class MergeforwardContent extends MessageContent {
     this.channelType = numberOf(payload.channel_type);
     this.users = listOf(payload.users).map((user) => {
       const { uid, name } = recordOf(user);
-      return { uid: textOf(uid), name: textOf(name) };
+      return { uid: payloadText(uid), name: payloadText(name) };
     });
   }
 
@@ -59,8 +59,8 @@ export class MergeforwardContent extends MessageContent {
 function decodeRecord(value: unknown): Message {
   const record = recordOf(value);
   const message = new Message();
-  message.messageID = textOf(record.message_id);
-  message.fromUID = textOf(record.from_uid);
+  message.messageID = payloadText(record.message_id);
+  message.fromUID = payloadText(record.from_uid);
   message.timestamp = numberOf(record.timestamp);
   message.content = im.decodeContent(record.payload);
   return message;

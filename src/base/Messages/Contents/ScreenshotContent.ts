@@ -3,7 +3,7 @@ import { Channel } from '../../../im/Channel';
 import { MessageContent } from '../../../im/MessageContent';
 import { ChannelTypePerson } from '../../../im/wire';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { textOf } from './payloadValues';
+import { payloadText } from '../../Utils/jsonValues';
 
 /** Tells a chat that a member took a screenshot of it. */
 export class ScreenshotContent extends MessageContent {
@@ -23,13 +23,13 @@ export class ScreenshotContent extends MessageContent {
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
-    this.fromUID = textOf(payload.from_uid);
-    this.fromName = textOf(payload.from_name);
+    this.fromUID = payloadText(payload.from_uid);
+    this.fromName = payloadText(payload.from_name);
   }
 
   private get who(): string {
     if (this.fromUID && this.fromUID === im.config.uid) return '你';
     const info = im.channelManager.getChannelInfo(new Channel(this.fromUID, ChannelTypePerson));
-    return info ? textOf(info.orgData.displayName) || info.title : this.fromName;
+    return info ? payloadText(info.orgData.displayName) || info.title : this.fromName;
   }
 }

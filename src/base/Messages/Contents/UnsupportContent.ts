@@ -1,6 +1,6 @@
 import { MessageContent } from '../../../im/MessageContent';
 import { ContentType } from '../../../im/wire';
-import { numberOf } from './payloadValues';
+import { numberOf } from '../../Utils/jsonValues';
 
 /** A kind of message that this client knows of and leaves to the phone. */
 export class UnsupportContent extends MessageContent {

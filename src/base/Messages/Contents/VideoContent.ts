@@ -1,6 +1,6 @@
 import { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { numberOf, textOf } from './payloadValues';
+import { numberOf, payloadText } from '../../Utils/jsonValues';
 
 export class VideoContent extends MessageContent {
   url = '';
@@ -20,8 +20,8 @@ export class VideoContent extends MessageContent {
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
-    this.url = textOf(payload.url);
-    this.cover = textOf(payload.cover);
+    this.url = payloadText(payload.url);
+    this.cover = payloadText(payload.cover);
     this.size = numberOf(payload.size);
     this.width = numberOf(payload.width);
     this.height = numberOf(payload.height);

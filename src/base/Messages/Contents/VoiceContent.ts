@@ -1,6 +1,6 @@
 import { MediaMessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { numberOf, textOf } from './payloadValues';
+import { numberOf, payloadText } from '../../Utils/jsonValues';
 
 export class VoiceContent extends MediaMessageContent {
   /** Length in seconds. */
@@ -32,9 +32,9 @@ export class VoiceContent extends MediaMessageContent {
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
-    this.url = textOf(payload.url);
+    this.url = payloadText(payload.url);
     this.timeTrad = numberOf(payload.timeTrad);
-    this.waveform = textOf(payload.waveform);
+    this.waveform = payloadText(payload.waveform);
   }
 
   override encodeJSON(): Record<string, unknown> {

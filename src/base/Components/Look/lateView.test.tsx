@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lateView } from './lateView';
+
+let root: Root;
+let frame: HTMLElement;
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  frame = document.body.appendChild(document.createElement('div'));
+  root = createRoot(frame);
+});
+
+afterEach(() => {
+  act(() => root.unmount());
+  frame.remove();
+});
+
+const draw = (view: ReactNode) => act(async () => root.render(view));
+const Page = ({ name }: { name: string }) => <h1>{name}</h1>;
+
+test('a failed fetch is repeated by the button and by the next drawing, not by itself', async () => {
+  const fetch = vi.fn(() => Promise.reject<typeof Page>(new Error('offline')));
+  const Late = lateView(fetch);
+  await draw(<Late name="甲" />);
+  await draw(<Late name="乙" />);
+  expect(frame.textContent).toContain('页面加载失败');
+  expect(fetch).toHaveBeenCalledTimes(1);
+
+  await act(async () => frame.querySelector('button')!.click());
+  expect(fetch).toHaveBeenCalledTimes(2);
+
+  await draw(null);
+  fetch.mockResolvedValue(Page);
+  await draw(<Late name="乙" />);
+  expect(frame.innerHTML).toBe('<h1>乙</h1>');
+});
+
+test('it waits in a manner of its own, and is there at once the second time', async () => {
+  let arrive!: (page: typeof Page) => void;
+  const fetch = vi.fn(() => new Promise<typeof Page>((resolve) => (arrive = resolve)));
+  const Late = lateView(fetch, <i />);
+  Late.load();
+  await draw(<Late name="甲" />);
+  expect(frame.innerHTML).toBe('<i></i>');
+  await act(async () => arrive(Page));
+  expect(frame.innerHTML).toBe('<h1>甲</h1>');
+  await draw(null);
+  act(() => root.render(<Late name="乙" />));
+  expect(frame.innerHTML).toBe('<h1>乙</h1>');
+  expect(fetch).toHaveBeenCalledTimes(1);
+});
+
+test('a layer shows neither waiting nor failure', async () => {
+  const Late = lateView(() => Promise.reject<typeof Page>(new Error('offline')), null);
+  await draw(<Late name="甲" />);
+  expect(frame.innerHTML).toBe('');
+});

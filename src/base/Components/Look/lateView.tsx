@@ -1,0 +1,73 @@
+import {
+  type ComponentProps,
+  createElement,
+  type ElementType,
+  type ReactNode,
+  useEffect,
+  useState,
+} from 'react';
+import { Failed, Loading } from './States';
+
+type State = 'waiting' | 'failed' | 'there';
+
+interface LateView<View extends ElementType> {
+  (props: ComponentProps<View>): ReactNode;
+  /** Fetches the script ahead of the first drawing. May fail; the next drawing then tries again. */
+  load(): Promise<unknown>;
+}
+
+/** Where a late view comes from. */
+interface Source {
+  /** There once its script is. */
+  view?: ElementType;
+  waiting: ReactNode;
+  load(): Promise<unknown>;
+}
+
+/**
+ * A view whose script comes with its first use: `lateView(() => import('./XPage').then(({ XPage }) => XPage))`.
+ * Until then it shows `waiting`; layers over a chat give `null`, and then show no failure either. A failed
+ * fetch is repeated when the view is drawn anew or the user asks for it, never by itself.
+ */
+export function lateView<View extends ElementType>(
+  fetch: () => Promise<View>,
+  waiting: ReactNode = <Loading />,
+): LateView<View> {
+  let fetching: Promise<void> | undefined;
+  const source: Source = {
+    waiting,
+    load: () => {
+      fetching ??= fetch().then(
+        (view) => {
+          source.view = view;
+        },
+        (failure) => {
+          fetching = undefined;
+          throw failure;
+        },
+      );
+      return fetching;
+    },
+  };
+  const late = (props: ComponentProps<View>) => <Late source={source} properties={props} />;
+  return Object.assign(late, { load: source.load });
+}
+
+function Late({ source, properties }: { source: Source; properties: object }): ReactNode {
+  const [state, setState] = useState<State>('waiting');
+  useEffect(() => {
+    if (state !== 'waiting' || source.view) return;
+    let gone = false;
+    const becomes = (next: State) => () => {
+      if (!gone) setState(next);
+    };
+    source.load().then(becomes('there'), becomes('failed'));
+    return () => {
+      gone = true;
+    };
+  }, [source, state]);
+
+  if (source.view) return createElement(source.view, properties);
+  if (state !== 'failed') return source.waiting;
+  return source.waiting && <Failed message="页面加载失败" onRetry={() => setState('waiting')} />;
+}
