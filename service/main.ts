@@ -22,6 +22,7 @@ import { CUSTOMER_SERVICE_UID } from './seed/people.ts';
 import { changeSamplePassword, seed } from './seed/seed.ts';
 import { lockFolder } from './store/folderLock.ts';
 import { Store } from './store/Store.ts';
+import { wallet } from './wallet/family.ts';
 
 export interface ServiceOptions {
   /** Where the service keeps what it knows. One service for each folder. */
@@ -59,7 +60,7 @@ export interface RunningService {
 }
 
 /** In the order in which their samples are filled in. */
-const families: Family[] = [messenger];
+const families: Family[] = [messenger, wallet];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
   const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
