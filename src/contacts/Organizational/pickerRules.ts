@@ -2,6 +2,7 @@ import { IndexTableItem, indexItems, searchItems } from '../../base/Components/I
 import { UserRelation } from '../../base/Service/Const';
 import type { Contacts } from '../../base/Service/DataSource/DataSource';
 import { toSimplized } from '../../base/Utils/chineseForms';
+import { compareZhText } from '../../base/Utils/compareZhText';
 import { getPinyin } from '../../base/Utils/pinyin';
 
 /** Contacts who can still join, in the order of the contact list. */
@@ -17,13 +18,11 @@ export interface LetterGroup {
   people: IndexTableItem[];
 }
 
-const collator = new Intl.Collator('zh-Hans-CN');
-
 /** Those whose name holds the text, by the letter that it starts with when read aloud. */
 export function listed(candidates: IndexTableItem[], search: string): LetterGroup[] {
   const sorted = searchItems(candidates, search)
     .map((person) => ({ person, key: getPinyin(toSimplized(person.name)).toUpperCase() }))
-    .sort((one, other) => collator.compare(one.key, other.key))
+    .sort((one, other) => compareZhText(one.key, other.key))
     .map(({ person }) => person);
   const { indexList, indexItemMap } = indexItems(sorted);
   return indexList.map((initial) => ({ initial, people: indexItemMap.get(initial)! }));

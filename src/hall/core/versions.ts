@@ -1,3 +1,4 @@
+import { compareDigitStrings, stripLeadingZeros } from '../../base/Utils/decimals';
 import type { Version } from './records/common';
 
 /** 1, 0 or -1. Versions have any length, so they are never made into numbers. */
@@ -18,10 +19,7 @@ export function parseDigitVersion(value: unknown): Version | null {
 
 /** For texts known to be digits. */
 export function compareDigitVersions(a: Version, b: Version): number {
-  const [left, right] = [withoutLeadingZeros(a), withoutLeadingZeros(b)];
-  if (left === right) return 0;
-  if (left.length !== right.length) return left.length > right.length ? 1 : -1;
-  return left > right ? 1 : -1;
+  return compareDigitStrings(stripLeadingZeros(a), stripLeadingZeros(b));
 }
 
 export function maxDigitVersion(a: Version, b: Version): Version {
@@ -30,8 +28,4 @@ export function maxDigitVersion(a: Version, b: Version): Version {
 
 function isDigits(text: string): boolean {
   return /^\d+$/.test(text);
-}
-
-function withoutLeadingZeros(digits: string): string {
-  return digits.replace(/^0+(?=\d)/, '');
 }
