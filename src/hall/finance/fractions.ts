@@ -46,15 +46,23 @@ export function floor(value: Fraction): bigint {
   return value.n < 0n && quotient * value.d !== value.n ? quotient - 1n : quotient;
 }
 
-/** In whole hundredths, halves away from zero. */
-export function hundredthsOf(value: Fraction): bigint {
-  const doubled = (abs(value.n) * 200n + value.d) / (value.d * 2n);
-  return value.n < 0n ? -doubled : doubled;
+/** In units of the last of so many decimals, halves away from zero. */
+export function roundTo(value: Fraction, decimals: number): bigint {
+  const rounded = (abs(value.n) * 2n * 10n ** BigInt(decimals) + value.d) / (value.d * 2n);
+  return value.n < 0n ? -rounded : rounded;
 }
 
-/** An amount of money as it travels: two decimals, and no sign for zero. */
-export function amountText(value: Fraction): string {
-  const hundredths = hundredthsOf(value);
-  const digits = abs(hundredths).toString().padStart(3, '0');
-  return `${hundredths < 0n ? '-' : ''}${digits.slice(0, -2)}.${digits.slice(-2)}`;
+export const hundredthsOf = (value: Fraction) => roundTo(value, 2);
+
+/** With exactly so many decimals, and no sign for zero. */
+export function decimalText(value: Fraction, decimals: number): string {
+  const rounded = roundTo(value, decimals);
+  const digits = abs(rounded)
+    .toString()
+    .padStart(decimals + 1, '0');
+  const point = digits.length - decimals;
+  return `${rounded < 0n ? '-' : ''}${digits.slice(0, point)}${decimals > 0 ? `.${digits.slice(point)}` : ''}`;
 }
+
+/** An amount of money as it travels. */
+export const amountText = (value: Fraction) => decimalText(value, 2);

@@ -119,6 +119,20 @@ export interface SettlementEventDetail {
   amount: DecimalText;
 }
 
+/** Where somebody stood on a shared board, and what that gave or cost. */
+export interface LeaderboardSnapshot {
+  metric_key: string;
+  binding?: { unit: string };
+  score?: DecimalText;
+  rank?: number;
+  /** "eligible", "rank_metric_missing", "non_positive_score" or "participation_not_met". */
+  reason: string;
+  participation_conditions: SettlementCondition[];
+  award_kind: 'ranked' | 'inclusive';
+  ranked_award_amount: DecimalText;
+  excluded: boolean;
+}
+
 /** What one rule gave to one member, and why. */
 export interface SettlementLine {
   rule_no: string;
@@ -137,7 +151,7 @@ export interface SettlementLine {
   adjustment_kind?: string;
   inputs?: Record<string, string>;
   metric_names?: Record<string, string>;
-  leaderboard?: unknown;
+  leaderboard?: LeaderboardSnapshot;
   event_count?: number;
   event_details?: SettlementEventDetail[];
 }
