@@ -49,7 +49,7 @@ function withAnimationRuntime(): Plugin {
 }
 
 export default defineConfig({
-  // The same build is opened from a web server and, in the desktop shell, as a local file.
+  // The same build is opened from a web server and, in the desktop shell, from a scheme of its own.
   base: './',
   plugins: [react(), withDownloadPage(), withAnimationRuntime()],
   build: { target: 'chrome120', chunkSizeWarningLimit: 1200 },

@@ -14,7 +14,7 @@ if (env.NODE_ENV === 'development') {
   );
   if (!answers) stop('Nothing answers on http://localhost:3000. Start the page first: npm run dev');
 } else {
-  // The shell as it is delivered, with the page as a local file.
+  // The shell as it is delivered, with its own copy of the page.
   if (!run('npm --prefix .. run build')) stop('The page could not be built.');
   await placePage();
 }

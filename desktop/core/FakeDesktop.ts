@@ -1,3 +1,4 @@
+import { installedPage } from './address.ts';
 import type {
   CaptureEvents,
   MainWindow,
@@ -9,8 +10,6 @@ import type {
 } from './ports.ts';
 import { Shell } from './Shell.ts';
 import { timers } from './timers.ts';
-
-export const entry = 'file:///app/dist/build/index.html';
 
 /** For tests: a desktop that does what the runtime promises, and notes what the shell asks of it. */
 export class FakeDesktop {
@@ -49,7 +48,7 @@ export class FakeDesktop {
   constructor(
     readonly platform: NodeJS.Platform,
     updateServer = 'https://updates.example.com/',
-    readonly page = entry,
+    readonly page = installedPage,
   ) {
     this.shell = new Shell(this.ports(), page, updateServer);
   }

@@ -1,4 +1,4 @@
-import { isBuiltFile, isOwnOrigin, isOwnPage, isWebAddress } from './address.ts';
+import { isOwnOrigin, isOwnPage, isWebAddress } from './address.ts';
 import checkUpdate from './checkUpdate.ts';
 import { desktopConfig } from './confing.ts';
 import { getMediaAccessStatus } from './mediaAccess.ts';
@@ -72,7 +72,6 @@ export class Shell {
         },
         mayUseDevices: (from) => this.isOwnPage(from),
         mayNotify: (origin) => isOwnOrigin(this.entry, origin),
-        mayReadFile: (address) => isBuiltFile(this.entry, address),
       },
     );
   }

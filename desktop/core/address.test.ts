@@ -1,18 +1,18 @@
+import { posix, win32 } from 'node:path';
 import { expect, test } from 'vitest';
-import { isBuiltFile, isOwnPage, isWebAddress } from './address.ts';
+import { builtFile, installedPage, isOwnPage, isWebAddress } from './address.ts';
 
-const entry = 'file:///C:/Program%20Files/Corvale/build/index.html';
 const server = 'http://localhost:3000/';
 
 test.each([
-  [entry, `${entry}?sid=1#top`, true],
-  [entry, 'file:///C:/Program%20Files/Corvale/build/../build/index.html', true],
-  [entry, 'file:///C:/Program%20Files/Corvale/build/other.html', false],
-  [entry, 'file://server/C:/Program%20Files/Corvale/build/index.html', false],
-  [entry, 'https://example.com/C:/Program%20Files/Corvale/build/index.html', false],
-  [entry, 'javascript:alert(1)', false],
-  [entry, '', false],
-  [entry.replace('C:', 'c:'), entry, true],
+  [installedPage, `${installedPage}?sid=1#top`, true],
+  [installedPage, 'corvale://app/x/../index.html', true],
+  [installedPage, 'corvale://app/other.html', false],
+  [installedPage, 'corvale://other/index.html', false],
+  [installedPage, 'https://app/index.html', false],
+  [installedPage, 'file:///app/index.html', false],
+  [installedPage, 'javascript:alert(1)', false],
+  [installedPage, '', false],
   [server, 'http://localhost:3000/login?sid=1', true],
   [server, 'http://localhost:3001/', false],
   [server, 'http://localhost:3000.example.com/', false],
@@ -21,18 +21,26 @@ test.each([
 });
 
 test.each([
-  ['file:///C:/Program%20Files/Corvale/build/assets/ring.mp3', true],
-  ['file:///C:/Program%20Files/Corvale/build/../resources/secret', false],
-  ['file:///C:/Program%20Files/Corvale/build/%2e%2e/resources/secret', false],
-  ['file:///C:/Program%20Files/Corvale/build/..%2fresources/secret', false],
-  ['file:///C:/Program%20Files/Corvale/build/..%5Cresources/secret', false],
-  ['file:///C:/Program%20Files/Corvale/building/x', false],
-  ['file://server/C:/Program%20Files/Corvale/build/x', false],
-])('may the page read %s? %s', (address, expected) => {
-  expect(isBuiltFile(entry, address)).toBe(expected);
-  expect(isBuiltFile(entry.replace('C:', 'c:'), address)).toBe(expected);
-  expect(isBuiltFile(server, address)).toBe(false);
+  ['corvale://app/index.html?sid=1', 'index.html'],
+  ['corvale://app/assets/%E9%93%83%20a.mp3', 'assets/铃 a.mp3'],
+  ['corvale://app/assets/../../secret', 'secret'],
+  ['corvale://app/%2e%2e/secret', 'secret'],
+  ['corvale://app/..%2fsecret', undefined],
+  ['corvale://app/..%2fbuilding/x', undefined],
+  ['corvale://app/%zz', undefined],
+  ['corvale://app/', undefined],
+  ['corvale://other/index.html', undefined],
+  ['file:///opt/corvale/build/index.html', undefined],
+])('%s stands for %s', (address, file) => {
+  expect(builtFile('/opt/corvale/build', address, posix)).toBe(file && `/opt/corvale/build/${file}`);
+  const folder = 'C:\\Program Files\\Corvale\\build';
+  expect(builtFile(folder, address, win32)).toBe(file && `${folder}\\${file.replace('/', '\\')}`);
 });
+
+test.each(['corvale://app/..\\secret', 'corvale://app/..%5csecret', 'corvale://app/x/..\\..\\..\\secret'])(
+  '%s leads nowhere on Windows',
+  (address) => expect(builtFile('C:\\build', address, win32)).toBeUndefined(),
+);
 
 test.each([
   ['https://example.com/a', true],

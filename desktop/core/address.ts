@@ -1,40 +1,45 @@
+import path from 'node:path';
+
 /**
- * Which addresses belong to the app. `entry` is the address of its page: a local file, or in development the
- * page of a server on this machine.
+ * Which addresses belong to the app. `entry` is the address of its page: that of the installed one, or in
+ * development the page of a server on this machine.
  */
 
-function parse(address: string): URL | undefined {
-  if (!URL.canParse(address)) return undefined;
-  const url = new URL(address);
-  // The runtime writes the letter of a Windows drive large, however the program's own path has it.
-  if (url.protocol === 'file:') {
-    url.pathname = url.pathname.replace(/^\/[a-z]:/, (drive) => drive.toUpperCase());
-  }
-  return url;
-}
+/** The scheme gives the installed page an origin of its own. Opened as a local file it couldn't fetch its own files. */
+export const pageScheme = 'corvale';
+export const installedPage = `${pageScheme}://app/index.html`;
 
-/** Whether an origin is that of the app's own page. All local files share one. */
+const parse = (address: string) => (URL.canParse(address) ? new URL(address) : undefined);
+
+/** Whether an origin is that of the app's own page. */
 export function isOwnOrigin(entry: string, origin: string): boolean {
-  const own = parse(entry);
+  const own = new URL(entry);
   const other = parse(origin);
-  return own !== undefined && own.protocol === other?.protocol && own.host === other.host;
+  return own.protocol === other?.protocol && own.host === other.host;
 }
 
 /** Whether an address shows the app's own page, whatever its query and fragment. */
 export function isOwnPage(entry: string, address: string): boolean {
   if (!isOwnOrigin(entry, address)) return false;
-  const own = parse(entry);
-  return own?.protocol !== 'file:' || own.pathname === parse(address)?.pathname;
+  // A server answers every path with the page.
+  return entry !== installedPage || parse(address)?.pathname === new URL(entry).pathname;
 }
 
-/** Whether the page may read a local file: what was built with it, and nothing else of the disk. */
-export function isBuiltFile(entry: string, address: string): boolean {
-  const own = parse(entry);
-  const file = parse(address);
-  if (own?.protocol !== 'file:' || file?.protocol !== 'file:' || file.host !== own.host) return false;
-  const folder = new URL('.', own).pathname;
-  // Parsing has resolved the dots; an encoded slash could still hide some.
-  return file.pathname.startsWith(folder) && !/%2f|%5c/i.test(file.pathname);
+/** The built file that an address of the installed page stands for. Nothing outside the folder has one. */
+export function builtFile(
+  folder: string,
+  address: string,
+  { join, sep }: Pick<path.PlatformPath, 'join' | 'sep'> = path,
+): string | undefined {
+  if (!isOwnOrigin(installedPage, address)) return undefined;
+  try {
+    // Joined first: dots may hide behind encoded slashes, and behind either kind of slash on Windows.
+    const file = join(folder, decodeURIComponent(new URL(address).pathname));
+    const inside = join(folder, sep);
+    return file.startsWith(inside) && file !== inside ? file : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** Whether the system's browser may open an address. */

@@ -103,7 +103,6 @@ export interface MainWindowEvents {
   mayUseDevices(from: Sender): boolean;
   /** Whether notifications show as allowed there. The runtime tells only the origin that asks, not the page. */
   mayNotify(origin: string): boolean;
-  mayReadFile(address: string): boolean;
 }
 
 /** Who sent a message. */

@@ -47,7 +47,6 @@ function standIn() {
       session: {
         setPermissionRequestHandler: vi.fn(),
         setPermissionCheckHandler: (check: (typeof permissionChecks)[number]) => permissionChecks.push(check),
-        webRequest: { onBeforeRequest: vi.fn() },
       },
       setWindowOpenHandler: (handler: (details: { url: string }) => unknown) => openHandlers.push(handler),
       ipc: {
@@ -81,6 +80,7 @@ function standIn() {
     requestSingleInstanceLock: () => asked.push('lock') > 0,
     whenReady: async () => void asked.push('ready'),
   });
+  const files = new Map<string, (request: { url: string }) => unknown>();
   const display = { id: 1, bounds: {}, size: { width: 800, height: 600 }, scaleFactor: 2 };
   const electron = {
     app,
@@ -89,6 +89,11 @@ function standIn() {
     globalShortcut: { register: (name: string, pressed: () => void) => keys.set(name, pressed) },
     ipcMain: { on: (name: string) => handlers.push(name), handle: (name: string) => handlers.push(name) },
     Menu: { setApplicationMenu: () => {} },
+    net: { fetch: async (url: string) => url },
+    protocol: {
+      registerSchemesAsPrivileged: ([{ scheme }]: { scheme: string }[]) => asked.push(`scheme ${scheme}`),
+      handle: (scheme: string, answer: (request: { url: string }) => unknown) => files.set(scheme, answer),
+    },
     nativeImage: {
       createFromPath(path: string) {
         icons.push(path);
@@ -101,27 +106,30 @@ function standIn() {
   const autoUpdater = Object.assign(new EventEmitter(), { setFeedURL: vi.fn() });
   const log = { info() {}, error: vi.fn() };
   const packages = { electron, 'electron-log/main': log, 'electron-updater': { autoUpdater } };
-  return { packages, windows, asked, handlers, icons, keys, openHandlers, permissionChecks, log };
+  return { packages, windows, asked, handlers, icons, keys, files, openHandlers, permissionChecks, log };
 }
 
 test('the process starts with one isolated window and a handler for every channel of the page', async () => {
   const runtime = standIn();
   load('main.cjs', runtime.packages);
   await vi.waitFor(() => expect(runtime.windows).toHaveLength(1));
-  // Logins lie in the profile's folder, which has to be named before the runtime opens it.
-  expect(runtime.asked).toEqual(['userData /appData/苍屿', 'lock', 'ready']);
+  // The runtime takes the page's scheme and the profile's folder, where logins lie, only before it is ready.
+  expect(runtime.asked).toEqual(['scheme corvale', 'userData /appData/苍屿', 'lock', 'ready']);
   expect(runtime.handlers.sort()).toEqual(
     [...shellChannelNames('send'), ...shellChannelNames('invoke')].sort(),
   );
 
   const [main] = runtime.windows;
-  expect(main?.page).toBe(pathToFileURL(join(folder, 'build/index.html')).href);
+  expect(main?.page).toBe('corvale://app/index.html');
+  const answer = runtime.files.get('corvale')!;
+  expect(await answer({ url: main!.page })).toBe(pathToFileURL(join(folder, 'build/index.html')).href);
+  expect(await answer({ url: 'corvale://app/..%2fshell/main.cjs' })).toMatchObject({ status: 404 });
   expect(runtime.openHandlers[0]?.({ url: 'file:///etc/passwd' })).toEqual({ action: 'deny' });
   const allows = (permission: string, origin: string) =>
     runtime.permissionChecks[0]?.(null, permission, origin, { isMainFrame: false });
-  expect(allows('notifications', 'file:///')).toBe(true);
+  expect(allows('notifications', 'corvale://app/')).toBe(true);
   expect(allows('notifications', 'https://example.com/')).toBe(false);
-  expect(allows('media', 'file:///')).toBe(false);
+  expect(allows('media', 'corvale://app/')).toBe(false);
 
   runtime.keys.get('CommandOrControl+shift+a')?.();
   const capture = runtime.windows[1];

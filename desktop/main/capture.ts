@@ -42,8 +42,6 @@ export function openCapture(events: CaptureEvents): CaptureWindow {
       contextIsolation: true,
       sandbox: true,
       nodeIntegration: false,
-      // Apart from the app's page, which may read only its own files.
-      partition: 'capture',
     },
   });
   window.setAlwaysOnTop(true, 'screen-saver');

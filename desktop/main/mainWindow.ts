@@ -91,7 +91,4 @@ function grantToOwnPage(session: Session, events: MainWindowEvents): void {
     }
     return permission === 'notifications' && events.mayNotify(origin);
   });
-  session.webRequest.onBeforeRequest({ urls: ['file:///*'] }, ({ url }, answer) => {
-    answer({ cancel: !events.mayReadFile(url) });
-  });
 }

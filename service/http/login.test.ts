@@ -107,13 +107,13 @@ it('answers the desktop page, which comes from another origin', async () => {
   const preflight = await fetch(url, {
     method: 'OPTIONS',
     headers: {
-      origin: 'null',
+      origin: 'corvale://app',
       'access-control-request-method': 'POST',
       'access-control-request-headers': 'token',
     },
   });
   expect(preflight.status).toBe(204);
   expect(preflight.headers.get('access-control-allow-headers')).toBe('token, content-type');
-  const refused = await fetch(url, { method: 'POST', headers: { origin: 'null' } });
+  const refused = await fetch(url, { method: 'POST', headers: { origin: 'corvale://app' } });
   expect([refused.status, refused.headers.get('access-control-allow-origin')]).toEqual([401, '*']);
 });

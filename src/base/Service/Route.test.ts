@@ -36,17 +36,13 @@ test('a path without a page only becomes the current one', () => {
   expect(shown).not.toHaveBeenCalled();
 });
 
-test('a page opened as a local file keeps the address that a reload needs', () => {
-  const { happyDOM, location } = window as unknown as {
-    happyDOM: { setURL(url: string): void };
-    location: Location;
-  };
-  const { href } = location;
-  happyDOM.setURL('file:///app/index.html');
+test('in the desktop shell the page keeps the address that a reload needs', () => {
+  const push = vi.spyOn(window.history, 'pushState');
+  window.poweredByShell = true;
   route.push('/contacts');
+  window.poweredByShell = undefined;
   expect(shown).toHaveBeenCalledWith('/contacts');
-  expect(location.href).toBe('file:///app/index.html');
-  happyDOM.setURL(href);
+  expect(push).not.toHaveBeenCalled();
 });
 
 test('going back shows the page of the address and adds no entry', () => {

@@ -1,6 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
 import { EndpointCategory, EndpointID } from './Const';
 import { EndpointManager } from './Endpoint';
+import { poweredByShell } from './shellBridge';
 
 /** Pages by path. The main page follows the pushed paths with `subscribe`. */
 export class RouteManager {
@@ -59,8 +60,8 @@ export class RouteManager {
 
 /** Keeps the query, which says whose login this window shows. */
 function addHistoryEntry(path: string): void {
-  // As a local file the page works without history: its path is its place on the disk, and a reload loads that.
-  if (window.location.protocol === 'file:') return;
+  // The desktop shell knows its page by the whole address, and a reload has to find the page's file there.
+  if (poweredByShell()) return;
   window.history.pushState({}, 'title', path + window.location.search);
 }
 

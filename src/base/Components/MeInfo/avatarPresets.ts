@@ -15,10 +15,7 @@ export interface AvatarPreset {
 export const PRESET_BOX = 70;
 export const PRESET_GROUND = '#f0f0f0';
 
-/**
- * Part of the code, not files beside it: a page that was opened as a local file may show such files, but not draw
- * them into the picture that it uploads.
- */
+/** So small that they are part of the code, not files beside it. */
 const portraits = import.meta.glob<string>('./portraits/*.svg', {
   eager: true,
   query: '?inline',
