@@ -14,6 +14,8 @@ export interface Service {
   sockets: Sockets;
   events: Events;
   chat: Chat;
+  /** The sample people take part in the halls by themselves. */
+  living: boolean;
   /** Carries out each write once, however often it's asked for. */
   answers: Answers;
   schedule: Schedule;

@@ -5,6 +5,7 @@ import { Clock } from './Clock.ts';
 import { Control } from './control/Control.ts';
 import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
+import { hall } from './hall/family.ts';
 import { Answers } from './http/Answers.ts';
 import { Errands } from './http/Errands.ts';
 import { servePageLive } from './http/livePage.ts';
@@ -40,6 +41,8 @@ export interface ServiceOptions {
   large?: boolean;
   /** The families whose sample data it has beside people, groups and chats. */
   samples?: 'all' | string[];
+  /** Lets the sample people take part in the halls by themselves while they aren't logged in. */
+  living?: boolean;
   /** For tests only: the time at which it starts, in milliseconds. */
   startAt?: number;
   /** For tests only: gives the running service a `control`. */
@@ -60,7 +63,7 @@ export interface RunningService {
 }
 
 /** In the order in which their samples are filled in. */
-const families: Family[] = [messenger, wallet];
+const families: Family[] = [messenger, hall, wallet];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
   const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
@@ -78,6 +81,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     sockets,
     events,
     chat,
+    living: !!options.living,
     answers: new Answers(store, clock),
     schedule: new Schedule(store, clock),
     files: new Files(join(dataDir, 'files')),

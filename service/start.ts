@@ -37,6 +37,7 @@ const service = await startService({
   password: process.env.CORVALE_PASSWORD || keptPassword(),
   large: !!process.env.LARGE,
   samples: 'all',
+  living: true,
   page: develop ? { source: project } : { built: dist },
   announceCode: (phone, code) => console.log(`Login code for ${phone}: ${code}`),
 }).catch((error: Error) => fail(error.message));

@@ -104,7 +104,7 @@ export const groups: SeedGroup[] = [
     no: 'g_700503',
     name: '周末团建筹备',
     notice: '',
-    drawing: 'groups/08.svg',
+    drawing: 'groups/03.svg',
     owner: '知夏',
     managers: ['糯米'],
     members: ['小满', '江晚', '阿鹿', '白榆'],

@@ -42,8 +42,15 @@ export type HallQueueChanges = {
   [Group in HallQueueRuleGroup]?: Partial<HallQueueSettings[Group]>;
 };
 
+export interface HallTaskAssignment {
+  schema_version: 1;
+  items: HallTaskAssignmentItem[];
+}
+
 export interface HallTaskAssignmentItem {
   key: string;
+  /** The value as people read it, such as "2.5". */
+  name: string;
   value: DecimalText;
   enabled: boolean;
   sort_order: number;
@@ -55,7 +62,7 @@ export type HallInsertType =
 
 export interface HallPublishInsertRules {
   fight_enabled: boolean;
-  task_assignment: { items: HallTaskAssignmentItem[] };
+  task_assignment: HallTaskAssignment;
   mention_all_on_publish: boolean;
   /** Minute of the hour before the round at which sign-up opens. */
   publish_start_minute: number;

@@ -1,0 +1,186 @@
+import { enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
+import { Clock } from '../Clock.ts';
+import { SYSTEM_UID } from '../im/Events.ts';
+import type { Service } from '../Service.ts';
+import { groupKey } from '../store/channels.ts';
+import { endAway } from './away.ts';
+import { settleHour } from './facts.ts';
+import { Lineup } from './lineup.ts';
+import { cycleOf, openAways, placesOf, roundAt, roundsIn, roundTimes, standbyOf } from './lookups.ts';
+import { DAY, HOUR, iso, MINUTE, type Round } from './rounds.ts';
+import { hallRows, type Place } from './rows.ts';
+import { signUpSamples } from './sampleHalls.ts';
+import { hallOf } from './settings.ts';
+import { postHallMessage, publicEvent, tellRuntime } from './signals.ts';
+import { dropTask } from './tasks.ts';
+
+const WORK = 'hall.clock';
+/** How long ago something may have been due for anybody to hear of it. */
+const FRESH_MS = 10 * MINUTE;
+/** Whoever comes back after longer finds the halls of the last weeks. */
+const LONGEST_REPLAY_MS = 35 * DAY;
+const EFFECT_MS = 3_000;
+const SPEED_MS = 10_000;
+/** Places of older rounds are only of interest as facts. */
+const KEPT_ROUNDS_MS = 3 * DAY;
+
+interface Step {
+  at: number;
+  do: (service: Service, round: Round, fresh: boolean) => void;
+  round: Round;
+}
+
+/** What happens to a round by itself, in the order of a shared instant. */
+function stepsOf(service: Service, round: Round): Step[] {
+  const steps: Step[] = [
+    { at: round.end, do: settle, round },
+    { at: round.start, do: begin, round },
+  ];
+  const { opened } = cycleOf(service.store, round);
+  return opened ? steps : [...steps, { at: roundTimes(service.store, round).open, do: openSignUp, round }];
+}
+
+/**
+ * Lets a hall live up to a time: hours end and begin, sign-ups open. After a rest of the service it is called
+ * for each missed time in turn, and everything is as if it had happened then.
+ */
+export function liveUpTo(service: Service, groupNo: string, at: number): void {
+  const { store, clock } = service;
+  const { clocks } = hallRows(store);
+  const last = Math.max(clocks.get(groupNo)?.at ?? at, clock.now() - LONGEST_REPLAY_MS);
+  const then: Service = { ...service, clock: new Clock(at) };
+  for (const round of roundsIn(store, groupNo, last - 1, at + 2 * HOUR)) {
+    for (const step of stepsOf(service, round)) {
+      const missed = step.do === openSignUp ? at < round.end : step.at > last;
+      if (step.at <= at && missed) step.do(then, round, clock.now() - at < FRESH_MS);
+    }
+  }
+  clocks.put(groupNo, { at: Math.max(at, last) });
+  const next = roundsIn(store, groupNo, at, at + 2 * DAY)
+    .flatMap((round) => stepsOf(service, round))
+    .map((step) => step.at)
+    .filter((time) => time > at);
+  if (next.length) service.schedule.plan(Math.min(...next), WORK, groupNo);
+  else service.schedule.drop(WORK, groupNo);
+}
+
+/** Mode, rules or schedules have changed, and with them what is due next. */
+export function replan(service: Service, groupNo: string): void {
+  liveUpTo(service, groupNo, service.clock.now());
+}
+
+function openSignUp(service: Service, round: Round, fresh: boolean): void {
+  const { store, clock } = service;
+  const { group_no, fixed_member_uids } = round.occurrence;
+  const { publish_insert, repair_queue, other } = hallOf(store, group_no);
+  const { cycles } = hallRows(store);
+  cycles.put(round.cycle_id, { ...cycleOf(store, round), opened: true });
+  const lineup = new Lineup(service, SYSTEM_UID, group_no, round);
+  for (const uid of fixed_member_uids) lineup.give(uid, { entry_kind: 'fixed', source_kind: 'fixed' });
+  if (other.continuous_queue_enabled) {
+    const serving = roundAt(store, group_no, clock.now());
+    const options = enabledTaskOptions(lineup.cycle);
+    for (const { uid, task_key, task_id } of serving ? placesOf(store, serving.cycle_id) : []) {
+      const goesOn = task_id ? other.task_continuous_enabled : other.normal_continuous_enabled;
+      const option = options.find(({ key }) => key === task_key);
+      const entry_kind = option ? 'task' : 'normal';
+      if (goesOn) lineup.give(uid, { entry_kind, source_kind: 'continuous', option });
+    }
+  }
+  if (repair_queue.speed_priority_enabled && repair_queue.random_speed_pick_enabled) {
+    service.schedule.plan(clock.now() + SPEED_MS, 'hall.speed', `${group_no}|${round.start}`);
+  }
+  if (service.living) signUpSamples(service, round);
+  tellRuntime(service, group_no);
+  if (fresh && publish_insert.mention_all_on_publish) {
+    const payload = { type: 1, content: '@所有人 排麦已开放，快来报名', mention: { all: 1 as const } };
+    service.chat.post({ channel: groupKey(group_no), from: SYSTEM_UID, payload });
+  }
+}
+
+/** Draws those who stand first among whoever signed up in the first seconds. */
+export function drawSpeed(service: Service, key: string): void {
+  const { store } = service;
+  const [groupNo, start] = key.split('|') as [string, string];
+  const [round] = roundsIn(store, groupNo, Number(start), Number(start) + 1);
+  if (!round) return;
+  const { open } = roundTimes(store, round);
+  const quick = placesOf(store, round.cycle_id).filter(
+    ({ joined_at, source_kind, entry_kind }) =>
+      joined_at < open + SPEED_MS && !source_kind && entry_kind !== 'fixed',
+  );
+  const { speed_priority_count } = hallOf(store, groupNo).repair_queue;
+  const drawn = quick
+    .map((place) => ({ place, lot: Math.random() }))
+    .sort((a, b) => a.lot - b.lot)
+    .slice(0, speed_priority_count);
+  new Lineup(service, SYSTEM_UID, groupNo, round).lift(drawn.map(({ place }) => place));
+}
+
+function begin(service: Service, round: Round, fresh: boolean): void {
+  const { store, clock, schedule } = service;
+  const { group_no } = round.occurrence;
+  if (!fresh) return;
+  tellRuntime(service, group_no);
+  if (round.index === 1) tellGear(service, round, 'hall.gear.opened');
+  // One after the other: of those that come together pages show only the first.
+  for (const [index, { membership_id }] of placesOf(store, round.cycle_id).entries()) {
+    schedule.plan(clock.now() + index * EFFECT_MS, 'hall.onMic', membership_id);
+  }
+}
+
+export function showOnMic(service: Service, membershipID: string, at: number): void {
+  const place: Place | undefined = hallRows(service.store).places.get(membershipID);
+  if (place?.state !== 'eligible' || service.clock.now() - at > EFFECT_MS) return;
+  const category = ['task', 'repair'].includes(place.entry_kind) ? 'task_queue' : 'normal_queue';
+  const payload = publicEvent(service, category, place.uid, place.uid);
+  const event_type = 'hall.queue-cycle.membership.serving';
+  tellRuntime(service, place.group_no, { event_type, payload });
+}
+
+function settle(service: Service, round: Round, fresh: boolean): void {
+  const { store } = service;
+  const { cycle_id, occurrence, end } = round;
+  const { group_no } = occurrence;
+  const { places, cycles, by } = hallRows(store);
+  settleHour(service, round);
+  const { task_accumulation_enabled } = hallOf(store, group_no).publish_insert;
+  const over = (place: Place, state: string, keepsTask: boolean) => {
+    places.patch(place.membership_id, { state, left_at: end, version: String(store.next()) });
+    if (!keepsTask) dropTask(service, place.task_id);
+  };
+  for (const place of placesOf(store, cycle_id)) over(place, 'completed', task_accumulation_enabled);
+  for (const place of standbyOf(store, cycle_id)) over(place, 'expired', false);
+  for (const away of openAways(store, group_no)) {
+    if (away.cycle_id === cycle_id) endAway(service, away, 'cycle_ended');
+  }
+  for (const old of cycles.values()) {
+    if (old.start > end - KEPT_ROUNDS_MS) break;
+    for (const { membership_id } of by.places.of(old.cycle_id)) places.delete(membership_id);
+    cycles.delete(old.cycle_id);
+  }
+  if (!fresh) return;
+  tellRuntime(service, group_no);
+  if (end >= occurrence.end) tellGear(service, round, 'hall.gear.closed');
+}
+
+function tellGear(service: Service, { occurrence }: Round, event_type: string): void {
+  const { group_no, occurrence_id, start, end } = occurrence;
+  postHallMessage(service, group_no, {
+    event_type,
+    aggregate_type: 'gear',
+    aggregate_id: occurrence_id,
+    summary: event_type === 'hall.gear.opened' ? '排档开始' : '排档结束',
+    payload: { planned_start_at: iso(start), planned_end_at: iso(end) },
+  });
+}
+
+/** Somebody didn't come back in time, and the hall's rules take the place away. */
+export function endOverdue(service: Service, awayID: string): void {
+  const away = hallRows(service.store).aways.get(awayID);
+  const round = away && roundAt(service.store, away.group_no, service.clock.now());
+  if (!away || away.ended_at || round?.cycle_id !== away.cycle_id) return;
+  const lineup = new Lineup(service, SYSTEM_UID, away.group_no, round);
+  lineup.leave(away.membership_id, 'cancelled');
+  lineup.changed();
+}

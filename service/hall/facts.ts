@@ -1,0 +1,109 @@
+import type { DecimalText } from '../../src/hall/core/records/common.ts';
+import type { MetricDefinition } from '../../src/hall/core/records/dataCenter.ts';
+import type { Service } from '../Service.ts';
+import type { Store } from '../store/Store.ts';
+import { TASK_METRIC } from './defaults.ts';
+import { nameIn, placesOf, roundAt } from './lookups.ts';
+import { beijingDay, DAY, iso, type Round, segmentID } from './rounds.ts';
+import { type Fact, hallRows } from './rows.ts';
+import { hallOf } from './settings.ts';
+
+/**
+ * What people did, one row each. Lists, sums, exports and payments all add these up: a sum is never kept, so
+ * that they can't disagree.
+ */
+
+/** What the lineup itself counts. */
+export const micMetrics: Record<'normal_mic' | 'host_mic' | typeof TASK_METRIC, MetricDefinition> = {
+  normal_mic: { key: 'normal_mic', name: '普通麦序', unit: '小时', method: 'numeric_sum', source: 'mic' },
+  host_mic: { key: 'host_mic', name: '主持麦序', unit: '小时', method: 'numeric_sum', source: 'mic' },
+  [TASK_METRIC]: { key: TASK_METRIC, name: '任务', unit: '点', method: 'numeric_sum', source: 'mic' },
+};
+
+export interface NewFact {
+  record_id?: string;
+  uid: string;
+  metric: MetricDefinition;
+  raw_value: string;
+  numeric_value: DecimalText;
+  text_value?: string;
+  /** Milliseconds. The fact belongs to the round of this hour, if there is one. */
+  at: number;
+  source_type: string;
+  source_id: string;
+}
+
+export function addFact(
+  { store }: Service,
+  groupNo: string,
+  fact: NewFact,
+  round: Round | undefined = roundAt(store, groupNo, fact.at),
+): Fact {
+  const { uid, metric, at, raw_value, numeric_value, text_value = '', source_type, source_id } = fact;
+  const record_id = fact.record_id ?? `fact_${store.next()}`;
+  const business_date = new Date(beijingDay(at) * DAY).toISOString().slice(0, 10);
+  const slot_id = round ? segmentID(round.cycle_id) : '';
+  const [first = '', second = ''] = round?.occurrence.host_uids ?? [];
+  return hallRows(store).facts.put(record_id, {
+    group_no: groupNo,
+    record_id,
+    uid,
+    display_name: nameIn(store, groupNo, uid),
+    metric_key: metric.key,
+    metric_name_snapshot: metric.name,
+    metric_unit_snapshot: metric.unit ?? '',
+    business_unit_snapshot: metric.business_unit ?? '',
+    statistic_method: metric.method ?? '',
+    raw_value,
+    numeric_value,
+    text_value,
+    occurred_at: iso(at),
+    revoked: false,
+    revision: '1',
+    source_type,
+    source_id,
+    gear_id: round?.occurrence.occurrence_id ?? '',
+    slot_id,
+    business_date,
+    period_key: slot_id || business_date,
+    primary_host_uid: first,
+    secondary_host_uid: second,
+    config_version: hallOf(store, groupNo).config_version,
+  });
+}
+
+/** A fact is never deleted: its history stays readable. */
+export function changeFact(store: Store, recordID: string, change: Partial<Fact>): Fact {
+  const { facts } = hallRows(store);
+  const { revision } = facts.get(recordID)!;
+  return facts.patch(recordID, { ...change, revision: String(BigInt(revision) + 1n) });
+}
+
+export const revokeFact = (store: Store, recordID: string) => changeFact(store, recordID, { revoked: true });
+
+export function factsOf(store: Store, groupNo: string): Fact[] {
+  return hallRows(store).by.facts.of(groupNo);
+}
+
+/** The hour is over: whoever held a place or hosted has one hour more. */
+export function settleHour(service: Service, round: Round): void {
+  const { store } = service;
+  const { cycle_id, start, end, occurrence } = round;
+  const { group_no, host_uids } = occurrence;
+  const { hours } = hallRows(store);
+  const slot_id = segmentID(cycle_id);
+  if (hours.get(`${group_no}|${slot_id}`)) return;
+  const served = placesOf(store, cycle_id).map(({ uid }) => ({ uid, metric_key: 'normal_mic' as const }));
+  const hosted = host_uids.map((uid) => ({ uid, metric_key: 'host_mic' as const }));
+  const entries = [...hosted, ...served].map((one) => ({ ...one, included: true, overridden: false }));
+  hours.put(`${group_no}|${slot_id}`, { group_no, slot_id, cycle_id, start, end, revision: '1', entries });
+  for (const { uid, metric_key } of entries) {
+    const record_id = hourFactID(slot_id, metric_key, uid);
+    const metric = micMetrics[metric_key];
+    const value = { raw_value: '1', numeric_value: '1', source_type: 'settled_hour', source_id: slot_id };
+    addFact(service, group_no, { record_id, uid, metric, at: start, ...value }, round);
+  }
+}
+
+/** The one fact of a person, an hour and a metric. */
+export const hourFactID = (slotID: string, metric: string, uid: string) => `${slotID}_${metric}_${uid}`;

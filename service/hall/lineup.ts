@@ -1,0 +1,565 @@
+import { parseHundredths } from '../../src/base/Utils/hundredths.ts';
+import { HallErrorCode } from '../../src/hall/core/records/common.ts';
+import type {
+  HallBoughtSlot,
+  HallPlaceOutcome,
+  HallQueueCycle,
+  HallQueueMembership,
+  HallTaskOption,
+} from '../../src/hall/core/records/runtime.ts';
+import { buySlotLabel } from '../../src/hall/core/runtime/lineup.ts';
+import {
+  boughtSlotRefusal,
+  canBeDisplaced,
+  displacingTier,
+  enabledTaskOptions,
+  isCycleFull,
+  optionsAbove,
+} from '../../src/hall/lineup/rules/places.ts';
+import {
+  isLateRepair,
+  type JoinKind,
+  type LineupCheck,
+  lineupCancelWindow,
+  lineupInsertWindow,
+  lineupJoinWindow,
+  lineupTransferWindow,
+  taskChangeWindow,
+} from '../../src/hall/lineup/rules/windows.ts';
+import { Refusal } from '../http/Refusal.ts';
+import { expectVersion } from '../http/versions.ts';
+import type { Service } from '../Service.ts';
+import { denied, hallMember, invalid } from './access.ts';
+import { endAway } from './away.ts';
+import { cycleOf, nextRound, openAways, placesOf, roundAt, roundsIn, standbyOf } from './lookups.ts';
+import { DAY, iso, type Round } from './rounds.ts';
+import { type Away, hallRows, type Place } from './rows.ts';
+import { hallOf } from './settings.ts';
+import { type HallEvent, publicEvent, tellRuntime } from './signals.ts';
+import { addTask, dropTask, tasksChanged } from './tasks.ts';
+import { cycleView } from './views.ts';
+
+const CONFLICT = HallErrorCode.runtimeConflict;
+
+/** One request about a round: who asks, what the round looks like to them, and when. */
+export class Lineup {
+  readonly cycle: HallQueueCycle;
+  readonly round: Round;
+  readonly now: string;
+  private readonly rows;
+
+  constructor(
+    private readonly service: Service,
+    readonly uid: string,
+    readonly groupNo: string,
+    round: Round | string,
+    private readonly at = service.clock.now(),
+  ) {
+    const { store } = service;
+    this.rows = hallRows(store);
+    const found = typeof round === 'string' ? findRound(service, groupNo, round) : round;
+    if (!found) throw new Refusal('排麦轮次已结束，请刷新后重试', 409, { code: CONFLICT });
+    this.round = found;
+    this.now = iso(at);
+    this.cycle = cycleView(store, uid, found, at);
+  }
+
+  /** Refuses what was decided over an older list. */
+  expect(version: unknown): this {
+    expectVersion({ version: this.cycle.queue_version }, version, CONFLICT);
+    return this;
+  }
+
+  /** A place of the list, as the request names it. */
+  place(id: string, version: unknown): HallQueueMembership {
+    const { memberships, standby_memberships } = this.cycle;
+    const found = [...memberships, ...standby_memberships].find(({ membership_id }) => membership_id === id);
+    if (!found) throw new Refusal('该麦序已不在名单中，请刷新后重试', 409, { code: CONFLICT });
+    expectVersion(found, version, CONFLICT);
+    return found;
+  }
+
+  // Taking a place
+
+  join(kind: JoinKind, taskValue: string, targetUID: string): Place {
+    const uid = targetUID || this.uid;
+    const proxy = uid !== this.uid;
+    this.mayEnter(uid, proxy);
+    open(lineupJoinWindow(this.cycle, this.now, kind));
+    const option = kind === 'task' ? this.optionOfValue(taskValue) : undefined;
+    const out = this.makeRoom(uid, option);
+    const source = proxy ? 'proxy' : '';
+    const owed = kind === 'repair' && isLateRepair(this.cycle, this.now);
+    const speed = !proxy && kind !== 'repair' && this.isQuick();
+    const value = speed
+      ? this.speedValue(option?.value)
+      : owed
+        ? this.cycle.late_repair_task_value
+        : undefined;
+    const entry = { uid, entry_kind: kind, source_kind: speed ? 'speed' : source, option, value };
+    const id = this.seat(entry, out, speed ? this.after(isAhead) : undefined);
+    this.changed();
+    return this.rows.places.get(id)!;
+  }
+
+  /** Jumps the queue once sign-up has closed. */
+  insert(taskKey: string, targetUID: string, target?: HallQueueMembership) {
+    const uid = targetUID || this.uid;
+    const proxy = uid !== this.uid;
+    const window = lineupInsertWindow(this.cycle, this.now);
+    if (!window.open) throw invalid(window.reason, this.insertReason());
+    if (this.holds(uid)) throw invalid('该成员已在本轮麦序', 'target_already_queued');
+    this.mayEnter(uid, proxy);
+    const option = this.option(taskKey);
+    let out: HallQueueMembership | undefined;
+    if (isCycleFull(this.cycle)) {
+      if ((parseHundredths(option.value) ?? 0) < this.leastInsertion()) {
+        throw invalid('任务分值未达到插队门槛', 'insert_below_min_task_value');
+      }
+      out = this.weakest(uid, option.sort_order, target);
+      if (!out) throw invalid('任务档位需高于当前麦序', 'insert_priority_not_higher');
+    }
+    this.seat({ uid, entry_kind: 'task', source_kind: 'insert', option }, out);
+    return this.taken('hall.queue.changed', uid, out);
+  }
+
+  /** Takes the place of somebody with a weaker task; with places left it's an ordinary sign-up. */
+  fight(target: HallQueueMembership, taskKey: string) {
+    const { cycle, uid } = this;
+    if (!cycle.features.fight_enabled) throw invalid('当前群未开启打指定人');
+    if (!cycle.permissions.can_fight || target.uid === uid) throw denied('你不能使用打他');
+    this.mayEnter(uid, false);
+    open(lineupJoinWindow(cycle, this.now, 'task'));
+    const option = this.option(taskKey);
+    const full = isCycleFull(cycle);
+    const out = full ? this.weakest(uid, option.sort_order, target) : undefined;
+    if (full && !out) throw invalid('所选任务没有高于对方，请重新选择');
+    this.seat({ uid, entry_kind: 'task', source_kind: full ? 'fight' : '', option }, out);
+    return this.taken('hall.queue-cycle.membership.fought', uid, out);
+  }
+
+  /** One place each on top of the regular ones. A stronger task takes it over. */
+  buy(slot: string, taskKey: string, targetUID: string) {
+    const { cycle } = this;
+    const uid = targetUID || this.uid;
+    this.mayEnter(uid, uid !== this.uid);
+    open(lineupJoinWindow(cycle, this.now, 'task'));
+    const rule = cycle.features.bought_slots?.find((one) => one.slot === slot);
+    if (!rule) throw invalid(`当前不可${buySlotLabel(slot)}`);
+    const option = this.option(taskKey);
+    const reason = boughtSlotRefusal(rule, option.value, this.now);
+    if (reason) throw invalid(reason);
+    const holder = cycle.memberships.find(({ bought_slot }) => bought_slot === slot);
+    if (holder && (holder.is_serving || (holder.task_priority ?? -1) >= option.sort_order)) {
+      throw invalid('该位置已被更高或相同的任务档位买下');
+    }
+    this.seat({ uid, entry_kind: 'task', source_kind: 'buy', option, bought: rule.slot }, holder);
+    return this.taken('hall.queue-cycle.membership.bought-slot', uid, holder);
+  }
+
+  /** A top card lifts its owner, or brings them in. */
+  playCard(card: { card_id: string; kind: string; weight: number }): void {
+    const { uid, cycle } = this;
+    const own = cycle.memberships.find((one) => one.uid === uid);
+    const above = (place: Place) => place.source_kind === 'top_card' && place.weight >= card.weight;
+    const facts = { card_id: card.card_id, top_card_type: card.kind, weight: card.weight };
+    if (own) {
+      const change = { ...facts, source_kind: 'top_card', version: this.version() };
+      const position = this.after((place) => place.uid !== uid && above(place));
+      this.rows.places.patch(own.membership_id, { ...change, position });
+      this.changed();
+      return;
+    }
+    this.mayEnter(uid, false);
+    const out = isCycleFull(cycle) ? this.weakest(uid, Number.POSITIVE_INFINITY) : undefined;
+    if (isCycleFull(cycle) && !out) throw invalid('本轮麦序已满，置顶卡暂时不能使用');
+    this.seat({ uid, entry_kind: 'normal', source_kind: 'top_card', ...facts }, out, this.after(above));
+    this.changed();
+  }
+
+  // Changing and leaving a place
+
+  upgrade(place: HallQueueMembership, taskKey: string): void {
+    if (place.uid !== this.uid) throw denied('只能提高自己的任务档位');
+    const fixed = place.entry_kind === 'fixed' || place.source_kind === 'top_card' || place.is_serving;
+    if (fixed || place.state !== 'eligible') throw invalid('当前麦序不能升任务');
+    if (place.away) throw invalid('离场未处理，暂时不能升任务');
+    open(taskChangeWindow(this.cycle, this.now));
+    const option = optionsAbove(place, enabledTaskOptions(this.cycle)).find(({ key }) => key === taskKey);
+    if (!option) throw invalid('任务必须严格高于当前档位');
+    const { key: task_key, sort_order: task_priority, value: task_value } = option;
+    const task_id = addTask(this.service, place.uid, this.round, option.value, place.task?.task_id);
+    const change = { task_key, task_priority, task_value, task_id, entry_kind: 'task' as const };
+    this.rows.places.patch(place.membership_id, { ...change, version: this.version() });
+    this.changed();
+  }
+
+  cancel(place: HallQueueMembership): void {
+    const { can_manage_queue } = this.cycle.permissions;
+    const another = place.uid !== this.uid;
+    if (place.is_serving) throw invalid('成员正在服务，当前服务时段内不能再取消');
+    if (place.source_kind === 'top_card') throw invalid('置顶卡麦序不能自行取消');
+    if (another && !can_manage_queue) throw denied('你没有取消该麦序的权限');
+    open(lineupCancelWindow(this.cycle, place, this.now, another));
+    this.leave(place.membership_id, 'cancelled');
+    this.changed();
+  }
+
+  /** The place and its unfinished task go to somebody else together. */
+  transfer(place: HallQueueMembership, targetUID: string, away?: Away): void {
+    const { cycle, uid, groupNo, service } = this;
+    const manages = cycle.permissions.can_manage_queue;
+    if (!manages && (away || place.uid !== uid)) throw denied('你没有转移该麦序的权限');
+    if (!manages && place.entry_kind === 'fixed') throw invalid('固定档成员不能自行转麦序');
+    if (!manages && !hallOf(service.store, groupNo).other.queue_transfer_enabled) {
+      throw invalid('当前群未开启转麦序');
+    }
+    if (!away) open(lineupTransferWindow(cycle, this.now));
+    else if (place.away?.status !== 'overdue') throw invalid('该成员未离场超时，不能换人');
+    this.mayHold(targetUID);
+    const before = this.rows.places.get(place.membership_id)!;
+    this.rows.places.patch(before.membership_id, {
+      state: away ? 'replaced' : 'transferred',
+      left_at: this.at,
+      version: this.version(),
+    });
+    if (away) endAway(service, away, 'replaced');
+    const task = this.rows.tasks.get(before.task_id);
+    if (task?.status === 'pending') {
+      this.rows.tasks.patch(task.task_id, { uid: targetUID, version: this.version() });
+      for (const one of [before.uid, targetUID]) tasksChanged(service, groupNo, one);
+    }
+    this.put({
+      ...before,
+      uid: targetUID,
+      operator_uid: uid,
+      source_kind: 'transfer',
+      // A card stays with whoever played it.
+      card_id: '',
+      task_id: task?.status === 'pending' ? task.task_id : '',
+    });
+    const event = away && {
+      event_type: 'hall.away.membership_replaced',
+      payload: publicEvent(service, 'replace_effect', uid, targetUID),
+    };
+    this.changed(event);
+  }
+
+  clear(): void {
+    this.empty();
+    this.changed();
+  }
+
+  /** Empties the list and opens sign-up from now on for as long as it would have been open. */
+  requeue(): void {
+    const { cycle, at } = this;
+    if (!['collecting', 'locked'].includes(cycle.state)) throw invalid('当前轮次不在可重开排麦阶段');
+    const shift = Math.max(0, at - Date.parse(cycle.collection_open_at));
+    if (Date.parse(cycle.repair_close_at!) + shift > this.round.end) throw invalid('顺延后将超出当前档期');
+    this.empty();
+    const before = cycleOf(this.service.store, this.round);
+    this.rows.cycles.put(before.cycle_id, { ...before, shift: before.shift + shift });
+    this.changed();
+  }
+
+  /** Calls those on the list to the hall, and gives how many. */
+  remind(ids: string[], all: boolean): number {
+    if (!this.cycle.permissions.can_manage_queue) throw denied('当前账号没有提醒上麦的权限');
+    const { memberships, standby_memberships } = this.cycle;
+    const targets = (all ? memberships : [...memberships, ...standby_memberships]).filter(
+      ({ membership_id }) => all || ids.includes(membership_id),
+    );
+    if (!targets.length) throw invalid('没有可提醒的成员');
+    const { report_reminder_text: reminder_text } = hallOf(this.service.store, this.groupNo).other;
+    const payload = {
+      group_no: this.groupNo,
+      reminder_text,
+      targets: targets.map(({ uid }) => ({ uid })),
+      ...publicEvent(this.service, 'return_reminder', this.uid, targets[0]!.uid),
+    };
+    tellRuntime(this.service, this.groupNo, { event_type: 'hall.queue.reminder.requested', payload });
+    return targets.length;
+  }
+
+  // What the service does by itself
+
+  /** Somebody who gets a place without signing up, if there is one. */
+  give(uid: string, entry: Pick<Entry, 'entry_kind' | 'source_kind' | 'option'>): boolean {
+    const { store } = this.service;
+    const taken = placesOf(store, this.cycle.cycle_id).filter(({ bought_slot }) => !bought_slot).length;
+    const hosts = this.round.occurrence.host_uids;
+    if (taken >= this.cycle.max_member_count || hosts.includes(uid)) return false;
+    if (this.stands(uid) || store.member(this.groupNo, uid)?.status !== 1) return false;
+    this.seat({ uid, ...entry });
+    this.changed();
+    return true;
+  }
+
+  /** Those who were quick stand right behind the top cards, and owe the task that goes with it. */
+  lift(places: Place[]): void {
+    for (const { membership_id, uid, task_id, task_value } of places) {
+      const value = this.speedValue(task_value);
+      const position = this.after(isAhead);
+      const change = { source_kind: 'speed', position, task_value: value, version: this.version() };
+      const task = addTask(this.service, uid, this.round, value, task_id);
+      this.rows.places.patch(membership_id, { ...change, task_id: task });
+    }
+    if (places.length) this.changed();
+  }
+
+  /** Those who didn't come to serve: places given up, with what hangs on them. */
+  leave(id: string, state: string): void {
+    const { service, groupNo, at } = this;
+    const place = this.rows.places.get(id)!;
+    this.rows.places.patch(id, { state, left_at: at, version: this.version() });
+    dropTask(service, place.task_id);
+    this.returnCard(place);
+    const away = openAways(service.store, groupNo).find(({ membership_id }) => membership_id === id);
+    if (away) endAway(service, away, 'cancelled');
+  }
+
+  /** A change of places: those who stand by move up, and everybody hears of it. */
+  changed(event?: HallEvent): void {
+    this.moveUp();
+    this.countUp();
+    tellRuntime(this.service, this.groupNo, event ?? { event_type: 'hall.queue.changed', payload: {} });
+  }
+
+  private mayEnter(uid: string, proxy: boolean): void {
+    const { can_queue_self, can_manage_queue } = this.cycle.permissions;
+    if (!can_queue_self && !(proxy && can_manage_queue)) {
+      throw denied(proxy ? '你没有代排权限' : '你没有排麦权限');
+    }
+    const { substitution_enabled } = hallOf(this.service.store, this.groupNo).other;
+    if (proxy && !can_manage_queue && !substitution_enabled) throw invalid('设置中未开启代排');
+    this.mayHold(uid);
+  }
+
+  private mayHold(uid: string): void {
+    hallMember(this.service.store, this.uid, this.groupNo);
+    if (this.service.store.member(this.groupNo, uid)?.status !== 1) throw invalid('该成员已不在群聊中');
+    if (this.round.occurrence.host_uids.includes(uid)) throw invalid('主持人无需排麦');
+    if (this.holds(uid)) throw invalid(uid === this.uid ? '你已在本轮麦序中' : '该成员已在本轮麦序');
+  }
+
+  private holds(uid: string): boolean {
+    const { memberships, standby_memberships } = this.cycle;
+    return [...memberships, ...standby_memberships].some((one) => one.uid === uid);
+  }
+
+  /** The same by the rows, which may have changed within this step. */
+  private stands(uid: string): boolean {
+    const { store } = this.service;
+    const { cycle_id } = this.cycle;
+    return [...placesOf(store, cycle_id), ...standbyOf(store, cycle_id)].some((one) => one.uid === uid);
+  }
+
+  private option(key: string): HallTaskOption {
+    const option = enabledTaskOptions(this.cycle).find((one) => one.key === key);
+    if (!option) throw invalid('任务规则已更新，请重新选择任务');
+    return option;
+  }
+
+  private optionOfValue(value: string): HallTaskOption {
+    const hundredths = parseHundredths(value);
+    const options = enabledTaskOptions(this.cycle);
+    const option = options.find((one) => hundredths && parseHundredths(one.value) === hundredths);
+    if (!option) throw invalid('请选择任务分值');
+    return option;
+  }
+
+  /** Whom a sign-up takes the place of; nobody while there is room. */
+  private makeRoom(uid: string, option?: HallTaskOption): HallQueueMembership | undefined {
+    if (!isCycleFull(this.cycle)) return undefined;
+    const tier = option && displacingTier(enabledTaskOptions(this.cycle), option.value);
+    const out = tier === undefined ? undefined : this.weakest(uid, tier);
+    if (out) return out;
+    throw invalid(option ? '本轮麦序已满，且没有任务档位低于所选档位的成员可顶替' : '本轮麦序已满');
+  }
+
+  private weakest(uid: string, tier: number, target?: HallQueueMembership): HallQueueMembership | undefined {
+    const hosts = this.round.occurrence.host_uids.map((host) => ({ uid: host }));
+    return (target ? [target] : this.cycle.memberships)
+      .filter((place) => canBeDisplaced(place, tier, { uid, hosts }))
+      .sort((a, b) => (a.task_priority ?? -1) - (b.task_priority ?? -1) || b.position - a.position)[0];
+  }
+
+  /** What an insertion into a full list must offer at least. */
+  private leastInsertion(): number {
+    const { insert_type, insert_min_value, task_value } = hallOf(
+      this.service.store,
+      this.groupNo,
+    ).publish_insert;
+    const floor = parseHundredths(insert_min_value) ?? 0;
+    const values = this.cycle.memberships.flatMap((place) => parseHundredths(place.task_value) ?? []);
+    if (!values.length) return floor;
+    const lowest = Math.min(...values);
+    const least = {
+      none: 0,
+      min_task_value: lowest,
+      max_task_value: Math.max(...values),
+      double_min_task_value: 2 * lowest,
+      min_task_plus_task_value: lowest + (parseHundredths(task_value) ?? 0),
+    }[insert_type];
+    return Math.max(floor, least);
+  }
+
+  private insertReason(): string {
+    const { insert_enabled, insert_deadline_at, collection_close_at } = this.cycle;
+    if (!insert_enabled) return 'insert_disabled';
+    if (!insert_deadline_at) return 'insert_rule_unavailable';
+    return this.now < collection_close_at ? 'collection_still_open' : 'insert_deadline_passed';
+  }
+
+  private isQuick(): boolean {
+    const rules = hallOf(this.service.store, this.groupNo).repair_queue;
+    if (!rules.speed_priority_enabled || rules.random_speed_pick_enabled) return false;
+    const quick = this.cycle.memberships.filter(({ source_kind }) => source_kind === 'speed').length;
+    return quick < rules.speed_priority_count;
+  }
+
+  private speedValue(own = ''): string {
+    const { speed_priority_task_value: least } = hallOf(this.service.store, this.groupNo).repair_queue;
+    return (parseHundredths(own) ?? 0) > (parseHundredths(least) ?? 0) ? own : least;
+  }
+
+  /** Puts somebody in: at the place of whoever has to go, at a position of its own, or at the end. */
+  private seat(entry: Entry, out?: HallQueueMembership, position = out?.position ?? LAST): string {
+    const { uid, option, value = option?.value ?? '', bought = '', ...rest } = entry;
+    if (out) this.displace(out);
+    return this.put({
+      operator_uid: this.uid,
+      card_id: '',
+      top_card_type: '',
+      weight: 0,
+      ...rest,
+      uid,
+      state: 'eligible',
+      position,
+      task_key: option?.key ?? '',
+      task_priority: option?.sort_order ?? null,
+      task_value: value,
+      task_id: value ? addTask(this.service, uid, this.round, value) : '',
+      bought_slot: bought,
+      standby_at: 0,
+    });
+  }
+
+  private put(place: Omit<Place, Given>): string {
+    const number = this.service.store.next();
+    const membership_id = `place_${number}`;
+    this.rows.places.put(membership_id, {
+      ...place,
+      membership_id,
+      membership_no: String(number),
+      cycle_id: this.cycle.cycle_id,
+      group_no: this.groupNo,
+      version: String(number),
+      joined_at: this.at,
+      left_at: 0,
+    });
+    return membership_id;
+  }
+
+  private displace({ membership_id }: HallQueueMembership): void {
+    if (this.cycle.features.queue_delay_enabled) {
+      const change = { state: 'standby', bought_slot: '' as const, standby_at: this.at };
+      this.rows.places.patch(membership_id, { ...change, version: this.version() });
+    } else this.leave(membership_id, 'replaced');
+  }
+
+  /** Tells of a place that was taken, and of whom it was taken from. */
+  private taken(event_type: string, uid: string, out: HallQueueMembership | undefined): HallPlaceOutcome {
+    const outcome = out ? 'replaced' : 'joined';
+    const effect = out && publicEvent(this.service, 'replace_effect', this.uid, uid);
+    this.changed({ event_type, payload: { outcome, ...effect } });
+    const place = out && this.rows.places.get(out.membership_id)!;
+    return { outcome, target_membership: place ? { ...out, state: place.state } : null };
+  }
+
+  /** Free places go to those who stand by, the first in line first. */
+  private moveUp(): void {
+    const { store } = this.service;
+    const { cycle_id, max_member_count, coverage_end_at } = this.cycle;
+    if (this.now >= coverage_end_at) return;
+    const taken = placesOf(store, cycle_id);
+    const free = max_member_count - taken.filter(({ bought_slot }) => !bought_slot).length;
+    const waiting = standbyOf(store, cycle_id).sort((a, b) => a.standby_at - b.standby_at);
+    for (const [index, { membership_id }] of waiting.slice(0, Math.max(0, free)).entries()) {
+      const position = LAST + index;
+      this.rows.places.patch(membership_id, { state: 'eligible', position, version: this.version() });
+    }
+    placesOf(store, cycle_id).forEach(({ membership_id, position }, index) => {
+      if (position !== index + 1) this.rows.places.patch(membership_id, { position: index + 1 });
+    });
+  }
+
+  /** The position right behind everybody of whom `test` holds: those of one sort stand together. */
+  private after(test: (place: Place) => boolean): number {
+    return placesOf(this.service.store, this.cycle.cycle_id).filter(test).length + 0.5;
+  }
+
+  private empty(): void {
+    const { memberships, standby_memberships, permissions } = this.cycle;
+    const all = [...memberships, ...standby_memberships];
+    if (!permissions.can_manage_queue) throw denied('你没有清空麦序的权限');
+    if (all.some(({ is_serving }) => is_serving)) throw invalid('存在正在服务的成员');
+    if (!all.length) throw invalid('当前麦序为空');
+    for (const { membership_id } of all) this.leave(membership_id, 'cancelled');
+  }
+
+  private returnCard({ card_id }: Place): void {
+    const { cards } = this.rows;
+    const { refund_unused } = hallOf(this.service.store, this.groupNo).top_card;
+    if (!card_id || !cards.get(card_id) || !refund_unused || this.at >= this.round.start) return;
+    cards.patch(card_id, { status: 'available', used_at: 0, version: this.version() });
+  }
+
+  private countUp(): void {
+    const cycle = cycleOf(this.service.store, this.round);
+    this.rows.cycles.put(cycle.cycle_id, { ...cycle, queue_version: this.version() });
+  }
+
+  private version(): string {
+    return String(this.service.store.next());
+  }
+}
+
+const isAhead = ({ source_kind }: Place) => ['top_card', 'speed'].includes(source_kind);
+
+/** Behind everybody, until the places are numbered anew. */
+const LAST = 1_000_000;
+
+type Given =
+  'membership_id' | 'membership_no' | 'cycle_id' | 'group_no' | 'version' | 'joined_at' | 'left_at';
+
+interface Entry extends Partial<Pick<Place, 'card_id' | 'top_card_type' | 'weight'>> {
+  uid: string;
+  entry_kind: Place['entry_kind'];
+  source_kind: string;
+  option?: HallTaskOption;
+  /** Of its task, when that isn't the option's. */
+  value?: string;
+  bought?: HallBoughtSlot;
+}
+
+function open({ open, reason }: LineupCheck): void {
+  if (!open) throw invalid(reason);
+}
+
+function findRound({ store, clock }: Service, groupNo: string, cycleID: string): Round | undefined {
+  const now = clock.now();
+  return roundsIn(store, groupNo, now, now + 2 * DAY).find(({ cycle_id }) => cycle_id === cycleID);
+}
+
+/** Lineup mode was switched off: nobody serves or waits any more. */
+export function stopHall(service: Service, groupNo: string, uid: string): void {
+  const { store, clock } = service;
+  const now = clock.now();
+  for (const round of [roundAt(store, groupNo, now), nextRound(store, groupNo, now)]) {
+    if (!round) continue;
+    const lineup = new Lineup(service, uid, groupNo, round);
+    const { memberships, standby_memberships } = lineup.cycle;
+    for (const one of [...memberships, ...standby_memberships]) lineup.leave(one.membership_id, 'removed');
+  }
+}

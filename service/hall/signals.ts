@@ -1,0 +1,78 @@
+import { SYSTEM_UID } from '../im/Events.ts';
+import type { Service } from '../Service.ts';
+import { groupKey } from '../store/channels.ts';
+
+/** What happened, for the effects that pages show. */
+export interface HallEvent {
+  event_type: string;
+  payload: Record<string, unknown>;
+}
+
+/**
+ * The running hall has changed: everybody reads it anew. Nobody gets this later, when an old reminder or effect
+ * would only confuse.
+ */
+export function tellRuntime(service: Service, groupNo: string, event?: HallEvent): void {
+  const param: Record<string, unknown> = { schema_version: 1, group_no: groupNo };
+  if (event) {
+    const event_id = newEventID(service);
+    const shown = event.payload.public_appearance_event as object | undefined;
+    const payload = { ...event.payload, ...(shown && { public_appearance_event: { ...shown, event_id } }) };
+    Object.assign(param, { event_id, event_type: event.event_type, payload });
+  }
+  live(service, groupNo, 'hallRuntimeChanged', param);
+}
+
+/** The same for changes without an effect. */
+export function tell(
+  service: Service,
+  groupNo: string,
+  cmd: 'hallTaskUpdated' | 'hallTopCardUpdated' | 'hallHostUpdated' | 'hallReportUpdated',
+): void {
+  live(service, groupNo, cmd, { schema_version: 1, group_no: groupNo });
+}
+
+function live({ events }: Service, groupNo: string, cmd: string, param: object): void {
+  events.live({ group: groupNo }, { channel: groupKey(groupNo), cmd, param });
+}
+
+const newEventID = ({ store }: Service) => `event_${store.next()}`;
+
+type Category = 'away_report' | 'return_reminder' | 'replace_effect' | 'normal_queue' | 'task_queue';
+
+/** What all members see for a moment, drawn with what the one it is about wears. */
+export function publicEvent({ clock, store }: Service, category: Category, actor: string, subject: string) {
+  const now = clock.now();
+  const owner = category === 'return_reminder' ? actor : subject;
+  return {
+    public_appearance_event: {
+      event_type: category,
+      occurred_at: new Date(now).toISOString(),
+      play_until: new Date(now + 3_000).toISOString(),
+      actor_uid: actor,
+      subject_uid: subject,
+      appearance_owner_uid: owner,
+      display_name: store.users.get(owner)?.name ?? '',
+    },
+  };
+}
+
+export interface HallMessage extends HallEvent {
+  aggregate_type: string;
+  aggregate_id: string;
+  summary: string;
+}
+
+/** A line about the hall in the chat of its group. */
+export function postHallMessage(service: Service, groupNo: string, message: HallMessage): void {
+  // Pages that don't have the halls yet couldn't read it.
+  if (!process.env.VITE_HALLS) return;
+  const payload = {
+    type: 10_200,
+    schema_version: 1,
+    event_id: newEventID(service),
+    aggregate_version: '1',
+    ...message,
+  };
+  service.chat.post({ channel: groupKey(groupNo), from: SYSTEM_UID, payload, red_dot: 0 });
+}

@@ -1,0 +1,78 @@
+import { parseHundredths } from '../../../base/Utils/hundredths';
+import type {
+  HallBoughtSlotRule,
+  HallQueueCycle,
+  HallQueueMembership,
+  HallTaskOption,
+} from '../../core/records/runtime';
+import { activeMemberships, buySlotLabel, formatTaskValueText } from '../../core/runtime/lineup';
+
+/** Who may take whose place: rules that page and service share. */
+
+/** The task values to choose from, the weakest first. */
+export function enabledTaskOptions(cycle: HallQueueCycle | null | undefined): HallTaskOption[] {
+  return (cycle?.task_options ?? [])
+    .filter(({ enabled }) => enabled)
+    .sort((a, b) => a.sort_order - b.sort_order);
+}
+
+/** Bought places come on top of the regular ones. */
+export function isCycleFull(
+  cycle: HallQueueCycle,
+  memberships: HallQueueMembership[] = activeMemberships(cycle),
+): boolean {
+  return memberships.filter(({ bought_slot }) => !bought_slot).length >= cycle.max_member_count;
+}
+
+/** The tier of a task value; without one the highest that can be chosen, and -1 when there is none. */
+export function displacingTier(options: HallTaskOption[], taskValue: string | undefined): number {
+  const value = parseHundredths(taskValue ?? '');
+  const option = options.find((one) => value !== null && parseHundredths(one.value) === value);
+  return (option ?? options.at(-1))?.sort_order ?? -1;
+}
+
+/** Whether somebody who signs up with a task of this tier may take the place in a full round. */
+export function canBeDisplaced(
+  place: HallQueueMembership,
+  tier: number,
+  { uid, hosts }: { uid: string; hosts: { uid: string }[] },
+): boolean {
+  const kept =
+    place.uid === uid ||
+    hosts.some((host) => host.uid === place.uid) ||
+    place.state.toLowerCase() !== 'eligible' ||
+    place.entry_kind.toLowerCase() === 'fixed' ||
+    place.source_kind.toLowerCase() === 'top_card' ||
+    !!place.bought_slot ||
+    !!place.top_card_type ||
+    place.is_serving ||
+    !!place.away?.status;
+  if (kept) return false;
+  if (typeof place.task_priority === 'number') return place.task_priority < tier;
+  return !place.task_key && !place.task_value && tier > -1;
+}
+
+/** The options that are stronger than the task of a place. */
+export function optionsAbove(
+  { task_priority, task_key, task_value }: HallQueueMembership,
+  options: HallTaskOption[],
+): HallTaskOption[] {
+  if (typeof task_priority === 'number') {
+    return options.filter(({ sort_order }) => sort_order > task_priority);
+  }
+  return task_key || task_value ? [] : options;
+}
+
+/** Why this task doesn't buy the place; "" when it does. */
+export function boughtSlotRefusal(
+  { slot, min_value, deadline_at }: HallBoughtSlotRule,
+  value: string,
+  now: string,
+): string {
+  const [least, offered] = [parseHundredths(min_value), parseHundredths(value)];
+  if (least === null || offered === null) return '任务分值无法比较，请刷新后重试';
+  if (offered < least) return `所选任务分值低于${buySlotLabel(slot)}最低值 ${formatTaskValueText(min_value)}`;
+  const [deadline, at] = [Date.parse(deadline_at), Date.parse(now)];
+  if (Number.isNaN(deadline) || Number.isNaN(at)) return '买位截止时间无法解析，请刷新后重试';
+  return at > deadline ? `已过${buySlotLabel(slot)}截止时间` : '';
+}
