@@ -1,8 +1,9 @@
 import { useReducer, useRef } from 'react';
 import { moveInMenu } from '../../base/Components/ContextMenus/moveInMenu';
+import { Layer } from '../../base/Components/Layer/Layer';
 import { Icon } from '../../base/Components/Look/Icon';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { AnchoredPopup } from './AnchoredPopup';
+import { besideSider } from './besideSider';
 import type { MainVM } from './MainVM';
 
 interface AccountMenuProps {
@@ -42,12 +43,14 @@ export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: Account
         {collapsed ? null : <span>菜单</span>}
       </button>
       {visible ? (
-        <AnchoredPopup
+        <Layer
           anchor={trigger}
+          place={besideSider}
           role="menu"
           label="账号菜单"
           className="zr-main-sider-account-menu"
-          holdFocus
+          focus="first"
+          holdTab
           onDismiss={() => onVisibleChange(false)}
           onKeyDown={(event) => {
             if (moveInMenu(event.key, event.currentTarget)) event.preventDefault();
@@ -84,7 +87,7 @@ export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: Account
           >
             退出登录
           </button>
-        </AnchoredPopup>
+        </Layer>
       ) : null}
     </>
   );

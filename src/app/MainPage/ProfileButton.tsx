@@ -1,11 +1,12 @@
 import { useRef, useState, useSyncExternalStore } from 'react';
 import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
+import { Layer } from '../../base/Components/Layer/Layer';
 import { MeInfo } from '../../base/Components/MeInfo/MeInfo';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { im } from '../../im';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
-import { AnchoredPopup } from './AnchoredPopup';
+import { besideSider } from './besideSider';
 import type { MainVM } from './MainVM';
 
 /** The login takes its name from the user's own profile, which can change elsewhere. */
@@ -61,16 +62,17 @@ export function ProfileButton({ vm, onOpen }: ProfileButtonProps) {
         <span className="zr-main-sider-profile-name">{name || uid}</span>
       </button>
       {vm.showMeInfo ? (
-        <AnchoredPopup
+        <Layer
           anchor={button}
+          place={besideSider}
           role="dialog"
           label="个人资料"
           className="zr-main-sider-profile-popup"
-          holdFocus={!editorOpen}
+          holdTab={!editorOpen}
           onDismiss={dismiss}
         >
           <MeInfo onClose={close} onAvatarEditorOpenChange={setEditorOpen} />
-        </AnchoredPopup>
+        </Layer>
       ) : null}
     </>
   );

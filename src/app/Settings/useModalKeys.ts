@@ -1,6 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect } from 'react';
+import { holdTab } from '../../base/Components/Layer/holdTab';
 import { isComposing } from '../../base/Utils/isComposing';
-import { holdTab } from '../holdTab';
 
 /**
  * Keeps the keyboard in a dialog over the page, from the element that gets the focus first until it goes back to

@@ -1,13 +1,14 @@
 import { Button, Input, type InputRef } from 'antd';
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { createPortal } from 'react-dom';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { Checkbox } from '../../base/Components/Form/Checkbox';
+import type { Placing } from '../../base/Components/Layer/beside';
+import { Layer } from '../../base/Components/Layer/Layer';
 import { Icon } from '../../base/Components/Look/Icon';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { isComposing } from '../../base/Utils/isComposing';
 import type { UserLabelsVM } from './UserLabelsVM';
 import { normalizeUserLabelName, USER_LABEL_NAME_MAX_LENGTH } from './userLabels';
-import { type PopoverPosition, userLabelsPopoverPosition } from './userLabelsPopoverPosition';
+import { userLabelsPopoverPosition } from './userLabelsPopoverPosition';
 import './userLabels.css';
 
 interface UserLabelsPopoverProps {
@@ -19,15 +20,12 @@ interface UserLabelsPopoverProps {
 /** Searches, makes and ticks labels. */
 export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
   const { labels, loading, saving, loadError } = vm;
-  const popover = useRef<HTMLDivElement>(null);
   const field = useRef<InputRef>(null);
-  const position = usePosition(anchor);
   const [text, setText] = useState('');
   const name = normalizeUserLabelName(text);
   const isNew = !!name && !labels.some((label) => label.name === name);
   const fixed = saving || loading || !!loadError;
 
-  useDismissal(vm, anchor, popover);
   // A field that was disabled meanwhile has lost the focus.
   useEffect(() => {
     if (!fixed) field.current?.focus({ preventScroll: true });
@@ -37,16 +35,15 @@ export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
     if (await vm.create(name)) setText('');
   };
 
-  return createPortal(
-    // biome-ignore lint/a11y/useKeyWithClickEvents: only keeps clicks from the card beneath
-    <div
-      ref={popover}
+  return (
+    <Layer
+      anchor={anchor}
+      place={place}
       role="dialog"
-      aria-label="添加标签"
+      label="添加标签"
       className="zr-userlabels"
-      data-placement={position?.above ? 'top' : 'bottom'}
-      style={position && styleOf(position)}
-      onClick={(event) => event.stopPropagation()}
+      focus="none"
+      onDismiss={() => vm.hide()}
     >
       <Input
         ref={field}
@@ -75,8 +72,7 @@ export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
           确认
         </Button>
       </div>
-    </div>,
-    document.body,
+    </Layer>
   );
 }
 
@@ -119,56 +115,9 @@ function Labels({ vm, name, isNew, onCreate }: LabelsProps) {
   );
 }
 
-function usePosition(anchor: RefObject<HTMLElement | null>): PopoverPosition | undefined {
-  const [position, setPosition] = useState<PopoverPosition>();
-  useLayoutEffect(() => {
-    const place = () => {
-      const row = anchor.current?.getBoundingClientRect();
-      if (row) setPosition(userLabelsPopoverPosition(row, window.innerWidth, window.innerHeight));
-    };
-    place();
-    window.addEventListener('resize', place);
-    // Scrolling is told to nobody above the element that scrolls.
-    window.addEventListener('scroll', place, true);
-    return () => {
-      window.removeEventListener('resize', place);
-      window.removeEventListener('scroll', place, true);
-    };
-  }, [anchor]);
-  return position;
-}
-
 /** Above the row the foot stays in its place, however short the list is. */
-function styleOf({ left, top, width, maxHeight, above }: PopoverPosition) {
-  const place = above ? { bottom: window.innerHeight - top - maxHeight } : { top };
-  return { left, width, maxHeight, ...place };
-}
-
-/** Escape and a press outside close the popover; the focus goes back to the row. */
-function useDismissal(
-  vm: UserLabelsVM,
-  anchor: RefObject<HTMLElement | null>,
-  popover: RefObject<HTMLElement | null>,
-): void {
-  useEffect(() => {
-    const row = anchor.current?.querySelector('button');
-    const pressed = ({ target }: MouseEvent) => {
-      const isInside = [anchor, popover].some(({ current }) => current?.contains(target as Node));
-      if (!isInside) vm.hide();
-    };
-    const typed = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing) return;
-      // The card beneath would close too.
-      event.stopPropagation();
-      event.preventDefault();
-      vm.hide();
-    };
-    window.addEventListener('mousedown', pressed, true);
-    window.addEventListener('keydown', typed, true);
-    return () => {
-      window.removeEventListener('mousedown', pressed, true);
-      window.removeEventListener('keydown', typed, true);
-      if (row?.isConnected) row.focus({ preventScroll: true });
-    };
-  }, [vm, anchor, popover]);
-}
+const place: Placing = (row, _, view) => {
+  const { left, top, width, maxHeight, above } = userLabelsPopoverPosition(row, view.width, view.height);
+  const upright = above ? { bottom: window.innerHeight - top - maxHeight } : { top };
+  return { left, width, maxHeight, ...upright, side: above ? 'top' : 'bottom' };
+};

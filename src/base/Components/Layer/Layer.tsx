@@ -1,0 +1,178 @@
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { createPortal } from 'react-dom';
+import { keepFocus } from '../../Utils/keepFocus';
+import { Guard } from '../Look/Guard';
+import type { Box, Placing, Size } from './beside';
+import { focusable, holdTab } from './holdTab';
+import { isScrolledAway } from './isScrolledAway';
+import './layer.css';
+
+interface LayerProps {
+  /** What it belongs to: presses there don't close it, and the focus goes back there. */
+  anchor?: RefObject<HTMLElement | null>;
+  /** `beside({ side: 'bottom' })`, or a rule of its own. */
+  place: Placing;
+  /** A press outside or Escape. */
+  onDismiss?: () => void;
+  /** Which element gets the focus when the layer opens: the layer itself, its first control, or none. */
+  focus?: 'layer' | 'first' | 'none';
+  /** Keeps the Tab key inside. */
+  holdTab?: boolean;
+  /** Class of a clear sheet below the layer: the press that closes it does nothing else. */
+  mask?: string;
+  /** Unseen while the anchor is scrolled out of sight. */
+  followsAnchor?: boolean;
+  /** Gets the element while it is there. */
+  layer?: RefObject<HTMLDivElement | null>;
+  id?: string;
+  role?: 'dialog' | 'menu' | 'listbox';
+  label?: string;
+  className?: string;
+  style?: CSSProperties;
+  onKeyDown?: (event: KeyboardEvent<HTMLDivElement>) => void;
+  children: ReactNode;
+}
+
+/** Open layers, the top one last: Escape closes that one. */
+const open: object[] = [];
+
+/** Dialogs over the page. */
+const MODAL = '.ant-modal-root, [aria-modal="true"]';
+
+const nowhere: Box = { top: 0, right: 0, bottom: 0, left: 0 };
+
+/** A popover, menu or list over the page, placed against its anchor for as long as it is there. */
+export function Layer(props: LayerProps) {
+  const { anchor, mask, focus = 'layer', role, label, children } = props;
+  const own = useRef<HTMLDivElement>(null);
+  const element = props.layer ?? own;
+  const pressedInside = useRef(false);
+  const latest = useRef(props);
+  latest.current = props;
+
+  const put = useCallback(() => {
+    const { place, followsAnchor } = latest.current;
+    const layer = element.current;
+    if (!layer) return;
+    const at = anchor?.current;
+    const isHidden = anchor && (!at || (followsAnchor && isScrolledAway(at)));
+    layer.style.visibility = isHidden ? 'hidden' : '';
+    if (isHidden) return;
+    const size = { width: layer.offsetWidth, height: layer.offsetHeight };
+    const found = place(at?.getBoundingClientRect() ?? nowhere, size, view());
+    const { side, transformOrigin = '', ...pixels } = { top: undefined, bottom: undefined, ...found };
+    for (const [name, value] of Object.entries(pixels)) {
+      layer.style[name as keyof typeof pixels] = value === undefined ? 'auto' : `${value}px`;
+    }
+    layer.style.transformOrigin = transformOrigin;
+    if (side) layer.dataset.placement = side;
+  }, [element, anchor]);
+
+  // At each drawing, since the content decides the size.
+  useLayoutEffect(put);
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(put);
+    for (const one of [element.current, anchor?.current]) if (one) observer.observe(one);
+    window.addEventListener('resize', put);
+    // Scrolling is told to nobody above the element that scrolls.
+    window.addEventListener('scroll', put, true);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener('resize', put);
+      window.removeEventListener('scroll', put, true);
+    };
+  }, [put, element, anchor]);
+
+  useEffect(() => {
+    const layer = element.current!;
+    const at = anchor?.current;
+    const focused = document.activeElement;
+    const opener = focused !== document.body || !at ? focused : (focusable(at)[0] ?? at);
+    if (focus !== 'none')
+      ((focus === 'first' && focusable(layer)[0]) || layer).focus({ preventScroll: true });
+    open.push(layer);
+
+    /** Dialogs over the layer belong to what is done in it, unlike one that it stands on itself. */
+    const isInDialogAbove = (target: Element) => {
+      const dialog = target.closest(MODAL);
+      return !!dialog && !dialog.contains(at ?? opener);
+    };
+    const pressed = ({ target }: MouseEvent) => {
+      const inside = pressedInside.current;
+      pressedInside.current = false;
+      const { onDismiss, mask: hasMask } = latest.current;
+      if (inside || hasMask || at?.contains(target as Node)) return;
+      if (!isInDialogAbove(target as Element)) onDismiss?.();
+    };
+    const typed = (event: globalThis.KeyboardEvent) => {
+      const { onDismiss } = latest.current;
+      const target = event.target as Element;
+      if (event.key !== 'Escape' || event.isComposing || !onDismiss || open.at(-1) !== layer) return;
+      // A list that a field in the layer has opened comes first.
+      if (isInDialogAbove(target) || (layer.contains(target) && target.matches('[aria-expanded="true"]')))
+        return;
+      // Whatever stands beneath would close, too.
+      event.stopPropagation();
+      event.preventDefault();
+      onDismiss();
+    };
+    document.addEventListener('mousedown', pressed);
+    window.addEventListener('keydown', typed, true);
+    return () => {
+      open.splice(open.indexOf(layer), 1);
+      document.removeEventListener('mousedown', pressed);
+      window.removeEventListener('keydown', typed, true);
+      // Only when the layer took the focus with it; a press elsewhere has given it to something else.
+      if (document.activeElement === document.body) (opener as HTMLElement).focus?.({ preventScroll: true });
+    };
+  }, [element, anchor, focus]);
+
+  return createPortal(
+    <>
+      {mask && (
+        // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard
+        <div className={mask} onMouseDown={keepFocus} onClick={props.onDismiss} />
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: its role comes with the properties, and it only keeps clicks from what it stands on in the page's tree */}
+      <div
+        ref={element}
+        id={props.id}
+        role={role}
+        aria-label={label}
+        tabIndex={-1}
+        className={`zr-layer ${props.className ?? ''}`}
+        style={props.style}
+        onClick={(event) => event.stopPropagation()}
+        onMouseDownCapture={() => {
+          // Also hears presses in what the content shows elsewhere in the document.
+          pressedInside.current = true;
+        }}
+        onKeyDown={(event) => {
+          if (!element.current?.contains(event.target as Element)) return;
+          props.onKeyDown?.(event);
+          if (props.holdTab) holdTab(event, element.current);
+        }}
+      >
+        <Guard>{children}</Guard>
+      </div>
+    </>,
+    document.body,
+  );
+}
+
+function view(): Size {
+  const { clientWidth, clientHeight } = document.documentElement;
+  return {
+    width: Math.min(window.innerWidth, clientWidth || window.innerWidth),
+    height: Math.min(window.innerHeight, clientHeight || window.innerHeight),
+  };
+}
