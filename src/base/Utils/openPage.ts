@@ -14,16 +14,12 @@ export function openPage(address: string): void {
   if (href) window.open(href, '_blank', 'noopener');
 }
 
-/** Opens a file in the window that all files share. It is cut off from this one before it gets its address. */
-export function openFilePage(address: string): void {
-  const href = webAddress(address);
-  if (!href) return;
-  const files = window.open('', 'top');
-  if (files) {
-    files.opener = null;
-    files.location.href = href;
-  } else {
-    // The desktop shell opens no windows, but hands addresses to the browser.
-    openPage(href);
-  }
+/**
+ * Opens a file of the service, whose addresses begin with `own`, in the window that all files share. A shared
+ * window keeps its hold on this one, so whatever else a sender has named opens as a page from outside.
+ */
+export function openFilePage(address: string, own: string): void {
+  const base = webAddress(own);
+  if (base && webAddress(address)?.startsWith(base)) window.open(address, 'top');
+  else openPage(address);
 }

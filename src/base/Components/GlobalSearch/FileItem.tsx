@@ -1,6 +1,6 @@
-import { assetURL } from '../../Utils/assetURL';
 import { FileHelper } from '../../Utils/FileHelper';
 import { getTimeStringAutoShort2 } from '../../Utils/timeText';
+import { FileTypePicture } from '../Look/FileTypePicture';
 import { searchResultText } from './highlight';
 import { searchResultPlainText } from './markedText';
 import type { MessageHit } from './searchHits';
@@ -15,10 +15,9 @@ export function FileItem({ item, onClick }: FileItemProps) {
   const { channel, from_uid, timestamp, payload } = item;
   const marked = String(payload?.name ?? '');
   const name = searchResultPlainText(marked);
-  const icon = FileHelper.getFileIconInfo(name || 'file');
   return (
     <button type="button" className="zr-globalsearch-item" onClick={onClick}>
-      {icon && <img className="zr-globalsearch-icon" src={assetURL(icon.icon)} alt="" />}
+      <FileTypePicture className="zr-globalsearch-icon" name={name} />
       <span className="zr-globalsearch-item-text">
         <span className="zr-globalsearch-item-name" title={name}>
           {searchResultText(marked)}

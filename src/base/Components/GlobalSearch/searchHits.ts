@@ -80,8 +80,9 @@ function contentOf(payload: object): MessageContent | undefined {
 
 /** The line that stands for a message, with its marks. */
 export function messageDigest({ content, payload }: MessageHit): string {
-  if (content?.conversationDigest) return content.conversationDigest;
-  return payload?.type === MessageContentTypeConst.file ? `[${payload.name}]` : '[未知消息]';
+  // A file is found by its name, which its own digest doesn't tell.
+  if (payload?.type === MessageContentTypeConst.file && payload.name) return `[${payload.name}]`;
+  return content?.conversationDigest || '[未知消息]';
 }
 
 export function favoriteSearchTitle({ payload = {} }: FavoriteHit): string {

@@ -28,11 +28,10 @@ test.each<[ConversationFilter, string[]]>([
 
 const close = vi.fn();
 const show = vi.spyOn(ZRApp.endpoints, 'showConversation').mockImplementation(() => {});
-const files = { opener: window as unknown, location: { href: '' } };
-const open = vi.spyOn(window, 'open').mockReturnValue(files as unknown as Window);
+const open = vi.spyOn(window, 'open').mockReturnValue(null);
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(files, { opener: window, location: { href: '' } });
+  ZRApp.apiClient.config.apiURL = 'https://files.example/';
   ZRApp.dataSource.commonDataSource = {
     getImageURL: (path: string) => `https://files.example/${path}`,
   } as typeof ZRApp.dataSource.commonDataSource;
@@ -54,21 +53,21 @@ test.each([
     'a/b.pdf?filename=%E6%8E%92%E7%8F%AD%26%E8%A1%A8%23%E4%B8%89%E6%9C%88.pdf',
   ],
   ['a?id=1', 'x.txt', 'a?id=1&filename=x.txt'],
-])('the file %s opens under its whole name, in a window without a hold on this one', (url, name, address) => {
+  ['a', '\ud83d.txt', 'a?filename=%EF%BF%BD.txt'],
+])('the file %s opens under its whole name, in the window of all files', (url, name, address) => {
   handleGlobalSearchClick({ payload: { url, name } }, 'file', close);
-  expect(open).toHaveBeenCalledWith('', 'top');
-  expect(files).toEqual({ opener: null, location: { href: `https://files.example/${address}` } });
+  expect(open).toHaveBeenCalledExactlyOnceWith(`https://files.example/${address}`, 'top');
   expect(close).not.toHaveBeenCalled();
 });
 
-test('where no window can be opened, the file goes to the browser; addresses that run scripts go nowhere', () => {
-  open.mockReturnValueOnce(null);
-  handleGlobalSearchClick({ payload: { url: 'a', name: 'a' } }, 'file', close);
-  expect(open).toHaveBeenLastCalledWith('https://files.example/a?filename=a', '_blank', 'noopener');
-  open.mockClear();
+test.each([
+  ['https://elsewhere.example/a', [['https://elsewhere.example/a?filename=a', '_blank', 'noopener']]],
+  ['https://files.example.elsewhere/a', [['https://files.example.elsewhere/a?filename=a', '_blank', 'noopener']]],
+  ['javascript:alert(1)//', []],
+])('what else a sender names as a file gets no hold on this window: %s', (url, opened) => {
   ZRApp.dataSource.commonDataSource.getImageURL = (path) => path;
-  handleGlobalSearchClick({ payload: { url: 'javascript:alert(1)//', name: 'a' } }, 'file', close);
-  expect(open).not.toHaveBeenCalled();
+  handleGlobalSearchClick({ payload: { url, name: 'a' } }, 'file', close);
+  expect(open.mock.calls).toEqual(opened);
 });
 
 test('favourites are handed to their feature', () => {

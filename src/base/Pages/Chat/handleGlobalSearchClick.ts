@@ -1,8 +1,8 @@
 import { Channel } from '../../../im/Channel';
 import { searchResultPlainText } from '../../Components/GlobalSearch/markedText';
 import { dispatchFavoriteSearchOpen } from '../../Service/favoriteSearch';
+import { openFile } from '../../Service/openFile';
 import { ZRApp } from '../../Service/ZRApp';
-import { openFilePage } from '../../Utils/openPage';
 
 // biome-ignore lint/suspicious/noExplicitAny: each kind of hit has its own record, as the service sent it
 type SearchHit = Record<string, any>;
@@ -22,7 +22,7 @@ export function handleGlobalSearchClick(item: SearchHit, type: string, close: ()
       });
       break;
     case 'file':
-      openFile(item.payload ?? {});
+      openFile(item.payload?.url ?? '', searchResultPlainText(item.payload?.name ?? ''));
       break;
     case 'favorite':
     case 'favorite-more':
@@ -33,10 +33,4 @@ export function handleGlobalSearchClick(item: SearchHit, type: string, close: ()
       });
       break;
   }
-}
-
-function openFile({ url = '', name = '' }: { url?: string; name?: string }): void {
-  const address = ZRApp.dataSource.commonDataSource.getImageURL(url);
-  const filename = encodeURIComponent(searchResultPlainText(name));
-  openFilePage(`${address}${address.includes('?') ? '&' : '?'}filename=${filename}`);
 }

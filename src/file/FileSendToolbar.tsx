@@ -1,0 +1,52 @@
+import { useCallback, useEffect, useState } from 'react';
+import { FilePicker } from '../base/Components/Toolbars/FilePicker';
+import type { ToolbarProps } from '../base/Components/Toolbars/ToolbarProps';
+import { usePictureSending } from '../base/Components/Toolbars/usePictureSending';
+import { FileContent } from './FileContent';
+import { FilePreviewDialog } from './FilePreviewDialog';
+
+/** Sends a file of any kind that was chosen, pasted or dropped. Pictures go out as such. */
+export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
+  const { offer: offerPicture, dismiss: dismissPicture, dialog } = usePictureSending(conversationContext);
+  const [file, setFile] = useState<File>();
+  const [open, setOpen] = useState(false);
+
+  const offer = useCallback(
+    (offered: File) => {
+      const isPicture = offered.type.startsWith('image/');
+      setOpen(!isPicture);
+      if (isPicture) {
+        offerPicture(offered);
+      } else {
+        dismissPicture();
+        setFile(offered);
+      }
+    },
+    [offerPicture, dismissPicture],
+  );
+
+  useEffect(() => {
+    const onPaste = ({ clipboardData }: ClipboardEvent) => {
+      const pasted = clipboardData?.files[0];
+      // Pictures belong to the tool beside this one.
+      if (pasted && !pasted.type.startsWith('image/')) offer(pasted);
+    };
+    window.addEventListener('paste', onPaste);
+    return () => window.removeEventListener('paste', onPaste);
+  }, [offer]);
+
+  useEffect(() => conversationContext.setDragFileCallback(offer), [conversationContext, offer]);
+
+  const send = () => {
+    setOpen(false);
+    conversationContext.startSending(new FileContent(file));
+  };
+
+  return (
+    <>
+      <FilePicker icon={icon} title="文件" onPick={offer} />
+      {dialog}
+      <FilePreviewDialog open={open} file={file} onSend={send} onClose={() => setOpen(false)} />
+    </>
+  );
+}
