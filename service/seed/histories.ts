@@ -52,12 +52,13 @@ const place: Payload = {
   address: '思明区环岛南路 108 号',
   img: file('map.png'),
 };
-const agreement: Payload = {
+const document = (sample: string, name: string, size: number): Payload => ({
   type: 8,
-  url: file('agreement.pdf'),
-  name: '公会合作协议-终稿.pdf',
-  size: 83_938,
-};
+  url: file(sample),
+  name,
+  size,
+});
+const agreement = document('agreement.pdf', '公会合作协议-终稿.pdf', 83_938);
 const sticker = (set: string, name: string, text: string): Payload => ({
   type: 12,
   url: file(`${set}-${name}.json`),
@@ -101,7 +102,7 @@ export const histories: History[] = [
         '顾北',
         { type: 1, content: '@所有人 周五夜场的主持表更新了，大家核对一下自己的时段', mention: { all: 1 } },
       ],
-      ['顾北', { type: 8, url: file('agreement.pdf'), name: '周五夜场-主持排班-v3.pdf', size: 83_938 }],
+      ['顾北', document('agreement.pdf', '周五夜场-主持排班-v3.pdf', 83_938)],
       ['顾北', poster],
       [
         '知夏',
@@ -232,6 +233,13 @@ export const histories: History[] = [
     chat: ['知夏', '顾北'],
     minutesAgo: 1_800,
     said: [
+      ['顾北', '周五要用的都在这里'],
+      ['顾北', document('handbook.docx', '主持手册-2026秋.docx', 1_051)],
+      ['顾北', document('schedule.xlsx', '周五夜场-主持排班-v3.xlsx', 1_680)],
+      ['顾北', document('opening.ppt', '八点档开场.ppt', 4_304)],
+      ['顾北', agreement],
+      ['知夏', document('poster-source.zip', '海报源文件.zip', 30_768)],
+      ['知夏', document('voice-long.amr', '开场白-第三遍-带呼吸和停顿的完整录音.amr', 19_206)],
       ['顾北', '新来的半夏你多带带'],
       ['知夏', '好，她声音条件很好'],
       ['顾北', '下个月给她排一次正式的'],

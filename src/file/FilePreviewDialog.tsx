@@ -14,7 +14,14 @@ interface FilePreviewDialogProps {
 /** Tells which file is about to be sent. */
 export function FilePreviewDialog({ open, file, onSend, onClose }: FilePreviewDialogProps) {
   return (
-    <PictureDialog open={open} title="发送文件" canSend={!!file} maskClosable onSend={onSend} onClose={onClose}>
+    <PictureDialog
+      open={open}
+      title="发送文件"
+      canSend={!!file}
+      maskClosable
+      onSend={onSend}
+      onClose={onClose}
+    >
       {file && (
         <div className="zr-file-preview">
           <FileTypePicture className="zr-file-preview-type" name={file.name} />

@@ -15,7 +15,7 @@ export class FileModule implements FeatureModule {
 
   init(): void {
     console.log('【FileModule】初始化');
-    im.register(MessageContentTypeConst.file, () => new FileContent());
+    im.registerMessageContent(MessageContentTypeConst.file, () => new FileContent());
     ZRApp.messageManager.registerCell(MessageContentTypeConst.file, () => FileCell);
     ZRApp.endpoints.registerChatToolbar(
       'chattoolbar.file',

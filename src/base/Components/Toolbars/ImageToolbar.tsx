@@ -19,10 +19,7 @@ export function ImageToolbar({ icon, conversationContext }: ToolbarProps) {
     return () => window.removeEventListener('paste', onPaste);
   }, [offerPicture]);
 
-  useEffect(
-    () => conversationContext.setDragFileCallback(offerPicture),
-    [conversationContext, offerPicture],
-  );
+  useEffect(() => conversationContext.setDragFileCallback(offerPicture), [conversationContext, offerPicture]);
 
   return (
     <>

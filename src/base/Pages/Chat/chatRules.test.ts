@@ -62,7 +62,10 @@ test.each([
 
 test.each([
   ['https://elsewhere.example/a', [['https://elsewhere.example/a?filename=a', '_blank', 'noopener']]],
-  ['https://files.example.elsewhere/a', [['https://files.example.elsewhere/a?filename=a', '_blank', 'noopener']]],
+  [
+    'https://files.example.elsewhere/a',
+    [['https://files.example.elsewhere/a?filename=a', '_blank', 'noopener']],
+  ],
   ['javascript:alert(1)//', []],
 ])('what else a sender names as a file gets no hold on this window: %s', (url, opened) => {
   ZRApp.dataSource.commonDataSource.getImageURL = (path) => path;
