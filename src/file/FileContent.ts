@@ -1,6 +1,6 @@
-import { numberOf, textOf } from '../base/Messages/Contents/payloadValues';
 import { MessageContentTypeConst } from '../base/Service/Const';
 import { FileHelper } from '../base/Utils/FileHelper';
+import { numberOf, payloadText } from '../base/Utils/jsonValues';
 import { MediaMessageContent } from '../im/MessageContent';
 
 /** A file of any kind. */
@@ -33,8 +33,8 @@ export class FileContent extends MediaMessageContent {
   }
 
   override decodeJSON(payload: Record<string, unknown>): void {
-    this.url = textOf(payload.url);
-    this.name = textOf(payload.name);
+    this.url = payloadText(payload.url);
+    this.name = payloadText(payload.name);
     this.size = numberOf(payload.size);
   }
 
