@@ -1,3 +1,5 @@
+import { isRecord, recordOf } from '../../base/Utils/jsonValues';
+
 const messages: Record<number, string> = {
   401: '登录已失效，请重新登录',
   403: '当前账号无权访问钱包',
@@ -8,10 +10,6 @@ const messages: Record<number, string> = {
 };
 
 const closedCodes = ['WALLET_RECHARGE_DISABLED', 'WALLET_CHANNEL_NOT_CONFIGURED'];
-
-type Values = Record<string, unknown>;
-const recordOf = (value: unknown): Values | undefined =>
-  typeof value === 'object' && value !== null ? (value as Values) : undefined;
 
 /** Every failure of the wallet. Its message can be shown as it is. */
 export class WalletApiError extends Error {
@@ -41,18 +39,21 @@ export class WalletApiError extends Error {
   static from(caught: unknown): WalletApiError {
     if (caught instanceof WalletApiError) return caught;
     const rejection = recordOf(caught);
-    const response = recordOf(recordOf(rejection?.error)?.response) ?? recordOf(rejection?.response);
-    const body = recordOf(response?.data);
-    const status = [body?.status, response?.status, rejection?.status].find(Number.isFinite) as
+    const response = recordOf(recordOf(rejection.error).response ?? rejection.response);
+    const body = recordOf(response.data);
+    const status = [body.status, response.status, rejection.status].find(Number.isFinite) as
       | number
       | undefined;
-    const code = typeof body?.code === 'string' ? body.code : 'WALLET_REQUEST_FAILED';
-    const own = typeof rejection?.msg === 'string' && rejection.msg !== '未知错误' ? rejection.msg : '';
+    const code = typeof body.code === 'string' ? body.code : 'WALLET_REQUEST_FAILED';
+    const own = typeof rejection.msg === 'string' && rejection.msg !== '未知错误' ? rejection.msg : '';
     const message =
-      typeof body?.msg === 'string' ? body.msg : own || (messages[status ?? 0] ?? '钱包请求失败，请稍后重试');
-    return new WalletApiError(status ?? 0, code, message, recordOf(body?.details), caught);
+      typeof body.msg === 'string' ? body.msg : own || (messages[status ?? 0] ?? '钱包请求失败，请稍后重试');
+    return new WalletApiError(
+      status ?? 0,
+      code,
+      message,
+      isRecord(body.details) ? body.details : undefined,
+      caught,
+    );
   }
 }
-
-export const walletErrorMessage = (failure: unknown): string =>
-  WalletApiError.from(failure).message || '钱包数据加载失败';

@@ -1,13 +1,11 @@
+import { isRecord, recordOf } from '../../base/Utils/jsonValues';
 import { subtractMoney } from '../../base/Utils/money';
 import type { RechargeOrder } from './records';
-
-const recordOf = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
 
 /** Services send an order bare or in an envelope, and some only name what is paid. */
 export function normalizeRechargeOrder(reply: unknown): RechargeOrder {
   const envelope = recordOf(reply);
-  const order = typeof envelope.order === 'object' && envelope.order ? recordOf(envelope.order) : envelope;
+  const order = isRecord(envelope.order) ? envelope.order : envelope;
   const { schema_version } = envelope;
   return {
     ...order,
@@ -16,7 +14,9 @@ export function normalizeRechargeOrder(reply: unknown): RechargeOrder {
   } as RechargeOrder;
 }
 
-export function isRechargeOrderPending(order: RechargeOrder | undefined): order is RechargeOrder {
+type PendingOrder = RechargeOrder & { status: 'created' | 'paying' };
+
+export function isRechargeOrderPending(order: RechargeOrder | undefined): order is PendingOrder {
   return order?.status === 'created' || order?.status === 'paying';
 }
 

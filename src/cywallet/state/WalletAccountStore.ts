@@ -22,10 +22,7 @@ export class WalletAccountStore {
     return this.snapshot;
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.remove(listener);
-  };
+  readonly subscribe = (listener: () => void): (() => void) => this.listeners.add(listener);
 
   /** Gives the reply also when something newer has overtaken it, and then doesn't keep it. */
   async refresh(): Promise<WalletOverview> {

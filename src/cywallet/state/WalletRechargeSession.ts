@@ -95,10 +95,7 @@ export class WalletRechargeSession {
     return this.snapshot;
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.remove(listener);
-  };
+  readonly subscribe = (listener: () => void): (() => void) => this.listeners.add(listener);
 
   /** Looks up what an earlier page has left unfinished. */
   async restore(): Promise<WalletRechargeSnapshot> {

@@ -6,6 +6,8 @@ import { Icon, type IconName } from './Icon';
 export interface ConfirmDialogProps {
   open: boolean;
   title?: ReactNode;
+  /** Names the dialog for screen readers when it has no title. */
+  label?: string;
   children?: ReactNode;
   icon?: IconName;
   okText?: string;
@@ -16,6 +18,8 @@ export interface ConfirmDialogProps {
   /** The action runs: both buttons and Escape wait for it. */
   busy?: boolean;
   className?: string;
+  /** A click beside the dialog cancels it; by default it answers nothing. */
+  maskCancels?: boolean;
   /** 320 px for the usual one or two lines. */
   width?: number;
   onOk(): void;
@@ -23,11 +27,11 @@ export interface ConfirmDialogProps {
   afterClose?(): void;
 }
 
-/** A question or notice in the middle of the page. A click beside it does not answer it. */
+/** A question or notice in the middle of the page. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { open, title, children, danger = false, busy = false, onOk, onCancel, afterClose } = props;
   const { icon = danger ? 'alert' : 'shield', okText = '确定', cancelText = '取消' } = props;
-  const { className = '', width = 320 } = props;
+  const { className = '', width = 320, label, maskCancels = false } = props;
   return (
     <Modal
       className={`zr-confirm${danger ? ' is-danger' : ''} ${className}`}
@@ -37,7 +41,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       closable={false}
       footer={null}
       keyboard={!busy}
-      mask={{ closable: false }}
+      mask={{ closable: maskCancels && !busy }}
       onCancel={onCancel}
       afterClose={afterClose}
       // The kit names the dialog after this for screen readers; the icon is silent.
@@ -45,6 +49,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
         <>
           <span className="zr-confirm-icon">
             <Icon name={icon} size={22} />
+            {label && <span role="img" aria-label={label} />}
           </span>
           {title && <h2 className="zr-confirm-title">{title}</h2>}
         </>

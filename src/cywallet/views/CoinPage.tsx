@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react';
+import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { Channel } from '../../im/Channel';
+import { ChannelTypePerson } from '../../im/wire';
+import './coinPage.css';
+
+interface CoinPageProps {
+  title: string;
+  /** Beside the title. */
+  tabs?: ReactNode;
+  children?: ReactNode;
+}
+
+/** A page that is about the user's coins: its head says whose they are. */
+export function CoinPage({ title, tabs, children }: CoinPageProps) {
+  const { activeUID, name } = ZRApp.loginInfo;
+  return (
+    <div className="zr-coin-page">
+      <header className="zr-coin-page-head">
+        <h1>{title}</h1>
+        {tabs}
+        <span className="zr-coin-page-owner">
+          {activeUID && <ZRAvatar channel={new Channel(activeUID, ChannelTypePerson)} />}
+          {name}
+        </span>
+      </header>
+      <div className="zr-coin-page-body">{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,132 @@
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { isComposing } from '../../base/Utils/isComposing';
+import {
+  displayAmount,
+  formatMoneyHundredths,
+  isPositiveMoney,
+  parseMoneyHundredths,
+  subtractMoney,
+  validateCustomRechargeAmount,
+} from '../../base/Utils/money';
+import type { RechargeSKU, RechargeSKUList } from '../model/records';
+import type { RechargeSelection } from '../model/selection';
+import { CoinIcon } from './CoinIcon';
+import './tierGrid.css';
+
+interface TierGridProps {
+  tiers: RechargeSKUList;
+  selection?: RechargeSelection;
+  onChoose: (selection: RechargeSelection) => void;
+}
+
+/** What the user pays for a tier. */
+export function tierPrice({ price_amount, discount_amount }: RechargeSKU): string {
+  const reduced = isPositiveMoney(discount_amount ?? '') && subtractMoney(price_amount, discount_amount!);
+  return displayAmount(reduced || price_amount);
+}
+
+export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
+  const { items, custom } = tiers;
+  const range = `${displayAmount(custom.min_amount)}～${displayAmount(custom.max_amount)}`;
+  /** What is being typed; undefined while the editor is closed. */
+  const [typed, setTyped] = useState<string>();
+  const [error, setError] = useState('');
+  // Leaving the field must not take what Enter or Escape has just settled.
+  const isEditing = useRef(false);
+  const amount = selection?.kind === 'custom' ? displayAmount(selection.amount) : '';
+
+  const edit = (text: string | undefined, reason = '') => {
+    isEditing.current = text !== undefined;
+    setTyped(text);
+    setError(reason);
+  };
+  const commit = () => {
+    if (!isEditing.current || typed === undefined) return;
+    const outcome = validateCustomRechargeAmount(typed, custom.min_amount, custom.max_amount);
+    if (outcome.reason === 'format') edit(typed, '请输入正确的金额（最多两位小数）');
+    else if (outcome.reason) edit(typed, `请输入 ${range} 之间的金额`);
+    else {
+      edit(undefined);
+      onChoose({ kind: 'custom', amount: outcome.amount });
+    }
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    if (isComposing(event)) return;
+    if (event.key === 'Enter') commit();
+    if (event.key === 'Escape') edit(undefined);
+  };
+
+  return (
+    <>
+      <div className="zr-wallet-tiers" role="listbox" aria-label="充值挡位">
+        {items.map((sku) => {
+          const isSelected = selection?.kind === 'sku' && selection.sku.sku_no === sku.sku_no;
+          return (
+            <button
+              key={sku.sku_no}
+              type="button"
+              role="option"
+              aria-selected={isSelected}
+              className="zr-wallet-tier"
+              onClick={() => {
+                edit(undefined);
+                onChoose({ kind: 'sku', sku });
+              }}
+            >
+              <strong>
+                <CoinIcon size={20} />
+                {displayAmount(sku.coin_amount)}
+              </strong>
+              <span>{tierPrice(sku)}元</span>
+              {isPositiveMoney(sku.discount_amount ?? '') && (
+                <em>立减{displayAmount(sku.discount_amount ?? '')}</em>
+              )}
+            </button>
+          );
+        })}
+        {custom.enabled && typed === undefined && (
+          <button
+            type="button"
+            role="option"
+            aria-selected={!!amount}
+            className="zr-wallet-tier"
+            onClick={() => edit(amount)}
+          >
+            <strong>{amount ? `${amount}元` : '自定义'}</strong>
+            <span>充值金额单位：元</span>
+          </button>
+        )}
+        {custom.enabled && typed !== undefined && (
+          <label className={`zr-wallet-tier is-editing${error ? ' is-wrong' : ''}`}>
+            <input
+              // biome-ignore lint/a11y/noAutofocus: the press on the tile asked for it
+              autoFocus
+              inputMode="decimal"
+              aria-label="自定义充值金额"
+              aria-invalid={!!error}
+              placeholder={range}
+              value={typed}
+              onChange={(event) => edit(event.target.value)}
+              onKeyDown={pressKey}
+              onBlur={commit}
+            />
+            <span>{coinsFor(typed, custom) ?? '充值金额单位：元'}</span>
+          </label>
+        )}
+      </div>
+      {error && (
+        <p className="zr-wallet-tier-error" role="alert">
+          {error}
+        </p>
+      )}
+    </>
+  );
+}
+
+/** The promise under an amount that can be taken. */
+function coinsFor(typed: string, { min_amount, max_amount }: RechargeSKUList['custom']): string | undefined {
+  const { amount } = validateCustomRechargeAmount(typed, min_amount, max_amount) as { amount?: string };
+  const coins = (parseMoneyHundredths(amount ?? '') ?? 0) * 10;
+  if (coins <= 0 || !Number.isSafeInteger(coins)) return undefined;
+  return `可得 ${displayAmount(formatMoneyHundredths(coins))} 枚 CV币`;
+}
