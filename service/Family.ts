@@ -13,6 +13,8 @@ export interface Family {
   samples?(service: Service): void | Promise<void>;
   /** What the schedule calls, by the kind of work. Names begin with the family's. */
   due?: Record<string, (service: Service, key: string, at: number) => void>;
+  /** Somebody is about to become a member of a group, perhaps not for the first time. */
+  entering?(service: Service, groupNo: string, uid: string): void;
   /** What GET file/upload takes, by its `type`. */
   uploads?: Record<string, Upload>;
   /** Connections of its own, by path. */

@@ -20,6 +20,8 @@ export interface Service {
   answers: Answers;
   schedule: Schedule;
   files: Files;
+  /** Tells the families that somebody is about to become a member of a group. */
+  entering: (groupNo: string, uid: string) => void;
   /** Stands in for sending an SMS. */
   announceCode: (phone: string, code: string) => void;
 }

@@ -153,11 +153,17 @@ export function playCard(service: Service, groupNo: string, uid: string, id: str
   return used;
 }
 
-/** A newcomer gets one card, once. */
-export function welcome(service: Service, groupNo: string, uid: string): void {
+/** Whoever comes into a hall for the first time gets a card, once. */
+export function enterHall(service: Service, groupNo: string, uid: string): void {
   const { store, clock } = service;
+  const { visitors } = hallRows(store);
+  const key = `${groupNo}|${uid}`;
+  if (visitors.get(key)) return;
+  const before = [...store.memberRecords(groupNo)].find((member) => member.uid === uid);
+  const entered_at = before ? before.created_at * 1_000 : clock.now();
+  visitors.put(key, { group_no: groupNo, uid, entered_at, tasks_version: '1' });
   const { mode, top_card } = hallOf(store, groupNo);
+  if (before || !mode.enabled || !top_card.grant_enabled) return;
   const type = topTypesOf(store, groupNo).find((one) => one.enabled && kindOf(one) === 'newcomer');
-  if (!mode.enabled || !top_card.grant_enabled || !type) return;
-  giveCard(service, uid, type, clock.now() + type.valid_days * DAY);
+  if (type) giveCard(service, uid, type, clock.now() + type.valid_days * DAY);
 }

@@ -1,13 +1,19 @@
 import type { Family } from '../Family.ts';
+import { enterHall } from './cards.ts';
 import { drawSpeed, endOverdue, liveUpTo, showOnMic } from './clock.ts';
+import { batchRoutes } from './routes/batch.ts';
+import { lineupRoutes } from './routes/lineup.ts';
+import { memberRoutes } from './routes/members.ts';
 import { runtimeRoutes } from './routes/runtime.ts';
+import { scheduleRoutes } from './routes/schedules.ts';
 import { settingsRoutes } from './routes/settings.ts';
 import { addHalls } from './samples.ts';
 
 export const hall: Family = {
   name: 'hall',
-  routes: [settingsRoutes, runtimeRoutes],
+  routes: [settingsRoutes, runtimeRoutes, scheduleRoutes, lineupRoutes, memberRoutes, batchRoutes],
   samples: addHalls,
+  entering: enterHall,
   due: {
     'hall.clock': liveUpTo,
     'hall.speed': drawSpeed,

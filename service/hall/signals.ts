@@ -64,9 +64,7 @@ export interface HallMessage extends HallEvent {
 }
 
 /** A line about the hall in the chat of its group. */
-export function postHallMessage(service: Service, groupNo: string, message: HallMessage): void {
-  // Pages that don't have the halls yet couldn't read it.
-  if (!process.env.VITE_HALLS) return;
+export function sendHallMessage(service: Service, groupNo: string, message: HallMessage, red_dot = 1): void {
   const payload = {
     type: 10_200,
     schema_version: 1,
@@ -74,5 +72,15 @@ export function postHallMessage(service: Service, groupNo: string, message: Hall
     aggregate_version: '1',
     ...message,
   };
-  service.chat.post({ channel: groupKey(groupNo), from: SYSTEM_UID, payload, red_dot: 0 });
+  service.chat.post({ channel: groupKey(groupNo), from: SYSTEM_UID, payload, red_dot });
+}
+
+/** The same for what the service tells by itself: only where pages know the halls, or they couldn't read it. */
+export function reportHallMessage(
+  service: Service,
+  groupNo: string,
+  message: HallMessage,
+  red_dot = 1,
+): void {
+  if (process.env.VITE_HALLS) sendHallMessage(service, groupNo, message, red_dot);
 }

@@ -30,7 +30,10 @@ export function addMembers(service: Service, groupNo: string, by: string, uids: 
   const { store, clock } = service;
   const added = uids.filter((uid) => !store.member(groupNo, uid));
   if (!added.length) return;
-  for (const uid of added) join(store, groupNo, uid, { at: clock.seconds(), inviter: by });
+  for (const uid of added) {
+    service.entering(groupNo, uid);
+    join(store, groupNo, uid, { at: clock.seconds(), inviter: by });
+  }
   announce(service, groupNo, addedMessage(store, by, added));
   membersChanged(service, groupNo);
 }

@@ -1,0 +1,62 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
+import { Store } from '../store/Store.ts';
+import { startTestService } from '../testing/startTestService.ts';
+import { factsOf } from './facts.ts';
+import { hallRows } from './rows.ts';
+import { EVENING } from './sampleHalls.ts';
+
+const HOUR = 3_600_000;
+let dataDir: string;
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
+});
+afterEach(() => rmSync(dataDir, { recursive: true, force: true }));
+
+/** What is on disk, as facts of the evening's hall by hour. */
+function hoursOnDisk(): Map<string, string[]> {
+  const store = new Store(dataDir);
+  const hours = new Map<string, string[]>();
+  for (const { occurred_at, metric_key, uid } of factsOf(store, EVENING)) {
+    if (metric_key === 'task_completed') continue;
+    hours.set(occurred_at, [...(hours.get(occurred_at) ?? []), `${metric_key} ${uid}`]);
+  }
+  store.close();
+  return hours;
+}
+
+it('at midnight the round changes and its hour is settled once; after days off the halls have lived', async () => {
+  const midnight = Date.parse('2026-11-03T00:00:00+08:00');
+  const first = await startTestService({ dataDir, samples: ['hall'], startAt: midnight - 10_000 });
+  const me = await first.connect('知夏');
+  const context = async () =>
+    (await me.ask<HallCycleRuntimeContext>('GET', `hall/groups/${EVENING}/runtime-context`)).body;
+  const before = await context();
+  expect(before.serving_binding!.cycle!.memberships).toHaveLength(4);
+  first.control.advanceClock(11_000);
+  await me.command('hallRuntimeChanged');
+  const after = await context();
+  expect(after.serving_binding!.cycle!.cycle_id).toBe(before.booking_binding!.cycle!.cycle_id);
+  expect(after.serving_binding!.occurrence!.hosts).toMatchObject([{ display_name: '顾北' }]);
+  expect(after.booking_binding!.cycle!.state).toBe('collecting');
+  await first.stop();
+  const settled = hoursOnDisk().get(new Date(midnight - HOUR).toISOString())!;
+  expect(settled.filter((one) => one.startsWith('normal_mic'))).toHaveLength(4);
+  expect(new Set(settled).size).toBe(settled.length);
+
+  const later = await startTestService({ dataDir, startAt: midnight + 72 * HOUR + 60_000, living: true });
+  await later.stop();
+  const hours = hoursOnDisk();
+  for (let hour = 0; hour < 72; hour += 1) {
+    const people = hours.get(new Date(midnight + hour * HOUR).toISOString());
+    // Nobody had signed up for the first two before the service went off.
+    expect(people?.length, `hour ${hour}`).toBeGreaterThan(hour < 2 ? 0 : 4);
+  }
+  const store = new Store(dataDir);
+  const { places, cycles } = hallRows(store);
+  expect([...places.values()].every(({ cycle_id }) => cycles.get(cycle_id))).toBe(true);
+  store.close();
+});

@@ -1,0 +1,264 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type {
+  HallCycleRuntimeContext,
+  HallQueueCycle,
+  HallQueueMembership,
+  HallRuntimeBinding,
+} from '../../src/hall/core/records/runtime.ts';
+import type { SeedName } from '../seed/people.ts';
+import type { Peer } from '../testing/Peer.ts';
+import { startTestService, type TestService } from '../testing/startTestService.ts';
+import { EVENING, SONGS } from './sampleHalls.ts';
+
+const MINUTE = 60_000;
+/** Shortly after eight in the evening in Beijing: a round serves, the next one collects. */
+const START = Date.parse('2026-11-02T20:08:00+08:00');
+
+let service: TestService;
+let me: Peer;
+beforeEach(async () => {
+  service = await startTestService({ samples: ['hall'], startAt: START });
+  me = await service.connect('知夏');
+});
+afterEach(() => service.stop());
+
+let requests = 0;
+const write = (body: object) => ({ schema_version: 1, request_id: `r${++requests}`, ...body });
+
+async function contextOf(no: string, peer = me): Promise<HallCycleRuntimeContext> {
+  return (await peer.ask('GET', `hall/groups/${no}/runtime-context`)).body;
+}
+async function booking(no = EVENING, peer = me): Promise<HallQueueCycle> {
+  return (await contextOf(no, peer)).booking_binding!.cycle!;
+}
+const serving = async (no = EVENING) =>
+  (await contextOf(no)).serving_binding as HallRuntimeBinding & { cycle: HallQueueCycle };
+
+/** A write on the next round, based on how it stands now. */
+async function act(peer: Peer, method: string, path: string, body: object = {}, no = EVENING) {
+  const { cycle_id, queue_version } = await booking(no, peer);
+  const address = `hall/groups/${no}/queue-cycles/${cycle_id}/${path}`;
+  return peer.ask(method, address, write({ expected_version: queue_version, ...body }));
+}
+const join = (peer: Peer, body: object = {}, no = EVENING) => act(peer, 'POST', 'memberships', body, no);
+const placeOf = (cycle: HallQueueCycle, { uid }: { uid: string }) =>
+  [...cycle.memberships, ...cycle.standby_memberships].find((place) => place.uid === uid)!;
+const names = (places: HallQueueMembership[]) => places.map(({ display_name }) => display_name);
+
+it('a member signs up once, is seen by all, and gives the place up again', async () => {
+  const other = await service.connect('小满');
+  const joined = await join(me);
+  expect(joined.body.membership).toMatchObject({ uid: me.uid, entry_kind: 'normal', position: 5 });
+  await other.command('hallRuntimeChanged');
+  expect(names((await booking(EVENING, other)).memberships)).toContain('知夏');
+  expect((await join(me)).body.msg).toBe('你已在本轮麦序中');
+
+  const place = placeOf(await booking(), me);
+  const foreign = await act(other, 'DELETE', `memberships/${place.membership_id}`, {
+    membership_version: place.version,
+  });
+  expect(foreign.status).toBe(403);
+  const body = { membership_version: place.version };
+  const cancelled = await act(me, 'DELETE', `memberships/${place.membership_id}`, body);
+  expect(cancelled.body.membership.state).toBe('cancelled');
+  expect((await booking()).memberships).toHaveLength(4);
+});
+
+it('carries out a write whose answer got lost once, and refuses one that is based on an older list', async () => {
+  const { cycle_id, queue_version } = await booking();
+  const path = `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships`;
+  const request = write({ expected_version: queue_version });
+  service.control.next('POST hall/groups', 'lose');
+  await expect(me.ask('POST', path, request)).rejects.toThrow();
+  const again = await me.ask('POST', path, request);
+  expect(again.body.membership.uid).toBe(me.uid);
+  expect((await booking()).memberships).toHaveLength(5);
+  expect((await me.ask('POST', path, write({ expected_version: queue_version }))).body).toMatchObject({
+    code: 'HALL_RUNTIME_VERSION_CONFLICT',
+    msg: expect.any(String),
+    request_id: `r${requests}`,
+  });
+});
+
+it('in a full round a stronger task takes the place of the weakest, who moves up when there is room', async () => {
+  const before = await booking(SONGS);
+  expect([before.memberships.length, before.standby_memberships.length]).toEqual([4, 2]);
+  expect((await join(me, {}, SONGS)).body.msg).toBe('本轮麦序已满');
+  const joined = await join(me, { entry_kind: 'task', task_value: '20.00' }, SONGS);
+  expect(joined.body.membership.task).toMatchObject({ status: 'pending', task_value: '20' });
+  const after = await booking(SONGS);
+  const lowest = Math.min(...before.memberships.map(({ task_priority }) => task_priority!));
+  const out = before.memberships.findLast(({ task_priority }) => task_priority === lowest)!;
+  expect([after.memberships.length, placeOf(after, out).state]).toEqual([4, 'standby']);
+
+  const { membership_id, version } = placeOf(after, me);
+  await act(me, 'DELETE', `memberships/${membership_id}`, { membership_version: version }, SONGS);
+  const first = before.standby_memberships[0]!;
+  expect(placeOf(await booking(SONGS), first).state).toBe('eligible');
+});
+
+it('fights for the place of one person, and not with a weaker task', async () => {
+  const target = (await booking(SONGS)).memberships[0]!;
+  const fight = (task_key: string) =>
+    act(
+      me,
+      'POST',
+      `memberships/${target.membership_id}/actions/fight`,
+      {
+        target_membership_version: target.version,
+        task_key,
+      },
+      SONGS,
+    );
+  expect((await fight('score_1_00')).status).toBe(422);
+  expect((await fight('score_20_00')).body).toMatchObject({
+    outcome: 'replaced',
+    target_membership: { uid: target.uid, state: 'standby' },
+  });
+  const { payload } = await me.command('hallRuntimeChanged');
+  expect(payload.param).toMatchObject({
+    event_type: 'hall.queue-cycle.membership.fought',
+    payload: { public_appearance_event: { event_type: 'replace_effect', subject_uid: me.uid } },
+  });
+});
+
+it('lets people jump the queue once sign-up has closed, for enough value', async () => {
+  const insert = (task_key: string) => act(me, 'POST', 'actions/insert', { task_key }, SONGS);
+  expect((await insert('score_20_00')).body.details.reason).toBe('collection_still_open');
+  service.control.advanceClock(25 * MINUTE);
+  expect((await insert('score_1_00')).body.details.reason).toBe('insert_below_min_task_value');
+  expect((await insert('score_2_00')).body.details.reason).toBe('insert_priority_not_higher');
+  expect((await insert('score_20_00')).body).toMatchObject({ outcome: 'replaced' });
+  expect((await insert('score_20_00')).body.details.reason).toBe('target_already_queued');
+});
+
+it('sells two more places on top, each to the strongest', async () => {
+  const buy = (peer: Peer, slot: string, task_key: string) =>
+    act(peer, 'POST', 'actions/buy-slot', { slot, task_key, target_uid: '' });
+  expect((await buy(me, 'buy8', 'score_5_00')).body.msg).toContain('低于买8最低值 10.0');
+  expect((await buy(me, 'buy8', 'score_10_00')).status).toBe(200);
+  expect(placeOf(await booking(), me)).toMatchObject({ bought_slot: 'buy8', task: { task_value: '10' } });
+
+  const other = await service.login('小满');
+  const place = placeOf(await booking(), other);
+  await act(other, 'DELETE', `memberships/${place.membership_id}`, { membership_version: place.version });
+  expect((await buy(other, 'buy8', 'score_10_00')).status).toBe(422);
+  expect((await buy(other, 'buy8', 'score_20_00')).status).toBe(200);
+  const after = await booking();
+  expect(placeOf(after, other).bought_slot).toBe('buy8');
+  // There was still an ordinary place for the one who had it before.
+  expect(placeOf(after, me)).toMatchObject({ state: 'eligible', bought_slot: '' });
+});
+
+it('hands a place on with its unfinished task', async () => {
+  await join(me, { entry_kind: 'task', task_value: '5.00' });
+  const place = placeOf(await booking(), me);
+  const body = { source_membership_version: place.version, target_uid: 'u_1003' };
+  const stranger = await act(me, 'POST', `memberships/${place.membership_id}/actions/transfer`, body);
+  expect(stranger.body.msg).toBe('该成员已不在群聊中');
+  const host = await service.login('江晚');
+  const taken = (await booking()).memberships[0]!;
+  await act(host, 'DELETE', `memberships/${taken.membership_id}`, { membership_version: taken.version });
+  const target = { ...body, target_uid: taken.uid };
+  expect((await act(me, 'POST', `memberships/${place.membership_id}/actions/transfer`, target)).status).toBe(
+    200,
+  );
+  expect(placeOf(await booking(), taken)).toMatchObject({
+    position: place.position - 1,
+    source_kind: 'transfer',
+    task: { task_id: place.task!.task_id },
+  });
+});
+
+it('raises the own task only', async () => {
+  await join(me, { entry_kind: 'task', task_value: '2.00' });
+  const place = placeOf(await booking(), me);
+  const upgrade = (task_key: string) =>
+    act(me, 'POST', `memberships/${place.membership_id}/actions/upgrade-task`, {
+      membership_version: place.version,
+      task_key,
+    });
+  expect((await upgrade('score_1_00')).status).toBe(422);
+  expect((await upgrade('score_5_00')).body.membership).toMatchObject({
+    task_value: '5.00',
+    task: { task_id: place.task!.task_id, task_value: '5' },
+  });
+});
+
+it('hosts call people to the mic, and empty a list that isn’t served yet', async () => {
+  const host = await service.login('江晚');
+  const [first] = (await booking()).memberships;
+  const remind = await act(host, 'POST', 'actions/remind', {
+    membership_ids: [first!.membership_id],
+    all: false,
+  });
+  expect(remind.body).toEqual({ target_count: 1 });
+  const { payload } = await me.command('hallRuntimeChanged');
+  expect(payload.param).toMatchObject({
+    event_type: 'hall.queue.reminder.requested',
+    payload: { targets: [{ uid: first!.uid }], public_appearance_event: { event_type: 'return_reminder' } },
+  });
+  expect((await act(me, 'POST', 'actions/clear')).status).toBe(403);
+  // The list can begin anew only while its repairs still end within the hour.
+  const before = await booking();
+  expect((await act(host, 'POST', 'actions/requeue')).status).toBe(200);
+  const after = await booking();
+  expect(after.memberships).toEqual([]);
+  expect(Date.parse(after.collection_open_at) - Date.parse(before.collection_open_at)).toBeGreaterThan(
+    7 * MINUTE,
+  );
+  await join(me);
+  expect((await act(host, 'POST', 'actions/clear')).status).toBe(200);
+  expect((await booking()).memberships).toEqual([]);
+});
+
+it('a leave ends by coming back, or somebody else takes the place', async () => {
+  const away = (peer: Peer, no = EVENING) => peer.ask('POST', `hall/groups/${no}/away-sessions`, write({}));
+  expect((await away(me)).body).toMatchObject({
+    code: 'HALL_AWAY_STATE_CONFLICT',
+    msg: '你当前档没有有效麦序',
+  });
+  const served = (await serving()).cycle.memberships.map(({ display_name }) => display_name as SeedName);
+  const peer = await service.login(served[0]!);
+  const left = await away(peer);
+  expect(left.body).toMatchObject({ status: 'active', leave_ordinal: 1 });
+  const path = `hall/groups/${EVENING}/away-sessions/${left.body.away_id}/actions/return`;
+  expect((await peer.ask('POST', path, write({ away_version: left.body.version }))).status).toBe(200);
+  expect((await away(peer)).body.leave_ordinal).toBe(2);
+
+  service.control.advanceClock(16 * MINUTE);
+  const { cycle } = await serving();
+  const place = placeOf(cycle, peer);
+  expect(place.away).toMatchObject({ status: 'overdue' });
+  const host = await service.login('江晚');
+  const replaced = await host.ask(
+    'POST',
+    `hall/groups/${EVENING}/queue-cycles/${cycle.cycle_id}/memberships/${place.membership_id}/actions/transfer`,
+    write({
+      expected_version: cycle.queue_version,
+      source_membership_version: place.version,
+      target_uid: me.uid,
+      away_no: place.away!.away_no,
+      away_version: place.away!.version,
+    }),
+  );
+  expect(replaced.status).toBe(200);
+  expect(names((await serving()).cycle.memberships)).toContain('知夏');
+  expect((await peer.ask('GET', `hall/groups/${EVENING}/overview`)).body.active_leave).toBeNull();
+});
+
+it('a batch tries each hall by its own rules', async () => {
+  const items = await Promise.all(
+    [EVENING, SONGS].map(async (group_no) => {
+      const { cycle_id, queue_version: expected_version } = await booking(group_no);
+      return { group_no, cycle_id, expected_version, entry_kind: 'normal', task_value: '' };
+    }),
+  );
+  const stale = { ...items[0], group_no: 'g_700501' };
+  const { body } = await me.ask('POST', 'hall/batch/queue-entries', write({ items: [...items, stale] }));
+  expect(body.items).toMatchObject([
+    { group_no: EVENING, success: true },
+    { group_no: SONGS, success: false, retryable: false, message: '本轮麦序已满' },
+    { group_no: 'g_700501', success: false },
+  ]);
+});

@@ -1,0 +1,137 @@
+import { HallErrorCode } from '../../src/hall/core/records/common.ts';
+import type { HallGearSchedule } from '../../src/hall/core/records/reports.ts';
+import type { Fields } from '../http/fields.ts';
+import { expectVersion } from '../http/versions.ts';
+import type { Service } from '../Service.ts';
+import type { Store } from '../store/Store.ts';
+import { invalid, missing } from './access.ts';
+import { replan } from './clock.ts';
+import { beijingDay, dayStart, lengthOf, MINUTE, occurrenceOn } from './rounds.ts';
+import { hallRows, type Schedule } from './rows.ts';
+import { hallOf } from './settings.ts';
+import { tell } from './signals.ts';
+
+const DAY_MINUTES = 1440;
+const MOST_HOSTS = 2;
+
+export function scheduleView({ group_no: _group, since: _since, ...schedule }: Schedule): HallGearSchedule {
+  return schedule;
+}
+
+export const schedulesOf = (store: Store, groupNo: string) =>
+  hallRows(store)
+    .by.schedules.of(groupNo)
+    .sort((a, b) => a.start_minute - b.start_minute);
+
+type Plan = Pick<Schedule, 'gear_type' | 'start_minute' | 'end_minute' | 'host_uids' | 'fixed_member_uids'>;
+
+const clockText = (minute: number) =>
+  `${String(Math.floor(minute / 60)).padStart(2, '0')}:${String(minute % 60).padStart(2, '0')}`;
+
+/** The hours of the day that a schedule covers, as minutes at which they begin. */
+function hoursOf(plan: Pick<Schedule, 'start_minute' | 'end_minute'>): number[] {
+  return Array.from(
+    { length: lengthOf(plan) / (60 * MINUTE) },
+    (_, index) => (plan.start_minute + index * 60) % DAY_MINUTES,
+  );
+}
+
+function planIn(store: Store, groupNo: string, fields: Fields, before?: Schedule): Plan {
+  const minute = (name: 'start_minute' | 'end_minute') => {
+    const value = fields.int(name, before?.[name]);
+    if (value < 0 || value >= DAY_MINUTES || value % 60) throw invalid('排档开始和结束时间必须为整点');
+    return value;
+  };
+  const gear_type = fields.text('gear_type', before?.gear_type ?? 'normal');
+  if (gear_type !== 'normal' && gear_type !== 'overnight') throw invalid('请选择排档类型');
+  const host_uids = fields.texts('host_uids');
+  const fixed_member_uids = fields.has('fixed_member_uids') ? fields.texts('fixed_member_uids') : [];
+  const plan: Plan = {
+    gear_type,
+    start_minute: minute('start_minute'),
+    end_minute: minute('end_minute'),
+    host_uids,
+    fixed_member_uids,
+  };
+  if (!host_uids.length) throw invalid('请至少选择1位主持人');
+  if (host_uids.length > MOST_HOSTS) throw invalid(`主持人最多选择${MOST_HOSTS}人`);
+  if ([...host_uids, ...fixed_member_uids].some((uid) => store.member(groupNo, uid)?.status !== 1)) {
+    throw invalid('所选成员已不在群聊中');
+  }
+  if (host_uids.some((uid) => fixed_member_uids.includes(uid))) throw invalid('主持人不能同时是固定档成员');
+  const { queue_size } = hallOf(store, groupNo).repair_queue;
+  if (fixed_member_uids.length > queue_size) throw invalid(`固定档成员不能超过排麦规则人数 ${queue_size}`);
+  const taken = schedulesOf(store, groupNo).find(
+    (other) =>
+      other.schedule_id !== before?.schedule_id &&
+      hoursOf(other).some((hour) => hoursOf(plan).includes(hour)),
+  );
+  if (taken) {
+    const window = `${clockText(taken.start_minute)}-${clockText(taken.end_minute)}`;
+    throw invalid(`时间段与已有的 ${window} 固定排档重叠`);
+  }
+  return plan;
+}
+
+export function createSchedule(service: Service, groupNo: string, fields: Fields): HallGearSchedule {
+  const { store, clock } = service;
+  const plan = planIn(store, groupNo, fields);
+  const version = String(store.next());
+  const schedule_id = `schedule_${version}`;
+  const schedule = { ...plan, schedule_id, group_no: groupNo, version, since: clock.now() };
+  hallRows(store).schedules.put(schedule_id, schedule);
+  changed(service, groupNo);
+  return scheduleView(schedule);
+}
+
+function scheduleOf(store: Store, groupNo: string, id: string, version: unknown): Schedule {
+  const schedule = hallRows(store).schedules.get(id);
+  if (schedule?.group_no !== groupNo) throw missing('固定排档不存在');
+  expectVersion(schedule, version, HallErrorCode.settingsConflict);
+  return schedule;
+}
+
+export function changeSchedule(
+  service: Service,
+  groupNo: string,
+  id: string,
+  fields: Fields,
+): HallGearSchedule {
+  const { store } = service;
+  const { schedules } = hallRows(store);
+  const before = scheduleOf(store, groupNo, id, fields.any('base_version'));
+  const plan = planIn(store, groupNo, fields, before);
+  const since = keepBegun(service, before);
+  const schedule = schedules.patch(id, { ...plan, since, version: String(store.next()) });
+  changed(service, groupNo);
+  return scheduleView(schedule);
+}
+
+export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
+  const schedule = scheduleOf(service.store, groupNo, id, version);
+  keepBegun(service, schedule);
+  hallRows(service.store).schedules.delete(id);
+  changed(service, groupNo);
+}
+
+/**
+ * Days that have already arisen from a schedule stay as they are: those that begin today, and one of yesterday
+ * that still runs. Gives the time from which a change counts.
+ */
+function keepBegun({ store, clock }: Service, schedule: Schedule): number {
+  const now = clock.now();
+  const today = beijingDay(now);
+  const { occurrences } = hallRows(store);
+  for (const day of [today - 1, today]) {
+    const occurrence = occurrenceOn(schedule, day);
+    const { occurrence_id, end, since } = occurrence;
+    if (end > Math.max(now, since) && !occurrences.get(occurrence_id))
+      occurrences.put(occurrence_id, occurrence);
+  }
+  return dayStart(today + 1);
+}
+
+function changed(service: Service, groupNo: string): void {
+  replan(service, groupNo);
+  tell(service, groupNo, 'hallHostUpdated');
+}
