@@ -9,7 +9,7 @@ import { loadImage } from './loadImage';
 import { serviceOrigin } from './serviceOrigin';
 import { isPagSignature, isPngSignature, isWebpSignature } from './signatures';
 import { verifyStillImageStructure } from './stillImage';
-import { untilAborted } from './untilAborted';
+import { withTimeLimit } from './untilAborted';
 
 const TIME_LIMIT = 15_000;
 
@@ -19,23 +19,9 @@ const signatures: Record<string, (bytes: Uint8Array) => boolean> = {
   [PAG_MIME_TYPE]: isPagSignature,
 };
 
-/** Runs a task that ends with nothing after 15 s, or when the outer signal aborts. */
-export async function withAssetTimeout<T>(
-  outer: AbortSignal,
-  task: (signal: AbortSignal) => Promise<T | undefined>,
-): Promise<T | undefined> {
-  const controller = new AbortController();
-  const abort = () => controller.abort();
-  const timer = setTimeout(abort, TIME_LIMIT);
-  outer.addEventListener('abort', abort);
-  if (outer.aborted) abort();
-  try {
-    return await untilAborted(task(controller.signal), controller.signal);
-  } finally {
-    clearTimeout(timer);
-    outer.removeEventListener('abort', abort);
-  }
-}
+/** One attempt at a file, with all its checks. */
+export const withAssetTimeout = <T>(outer: AbortSignal, task: (signal: AbortSignal) => Promise<T>) =>
+  withTimeLimit(TIME_LIMIT, outer, task);
 
 /**
  * The address in this page of a verified picture, or nothing. Whoever gets it revokes it. Nothing that the

@@ -7,3 +7,22 @@ export function untilAborted<T>(result: Promise<T>, signal: AbortSignal): Promis
     result.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
   });
 }
+
+/** Runs a task that ends with nothing after so many milliseconds, or when the outer signal aborts. */
+export async function withTimeLimit<T>(
+  limit: number,
+  outer: AbortSignal,
+  task: (signal: AbortSignal) => Promise<T>,
+): Promise<T | undefined> {
+  const controller = new AbortController();
+  const abort = () => controller.abort();
+  const timer = setTimeout(abort, limit);
+  outer.addEventListener('abort', abort);
+  if (outer.aborted) abort();
+  try {
+    return await untilAborted(task(controller.signal), controller.signal);
+  } finally {
+    clearTimeout(timer);
+    outer.removeEventListener('abort', abort);
+  }
+}

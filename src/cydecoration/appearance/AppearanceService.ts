@@ -1,0 +1,625 @@
+import { afterPaint } from '../../base/Components/Conversation/afterPaint';
+import type {
+  AppearanceListener,
+  DecorationAppearance,
+  DecorationAppearanceProvider,
+  MessageAppearanceProof,
+  StopAppearance,
+} from '../../base/Service/DecorationAppearance';
+import { compareDigitStrings } from '../../base/Utils/decimals';
+import { type DecorationApiClient, MOST_RESOLVED, MOST_REVISIONS } from '../api/DecorationApiClient';
+import type {
+  DecorationAppearanceRef,
+  DecorationRevisionPage,
+  MessageAppearanceResolution,
+  ResolveReply,
+} from '../api/records';
+import { acquireDecorationAsset, type DecorationAssetHandle } from '../files/assetCache';
+import { withTimeLimit } from '../files/untilAborted';
+import type { DecorationRelease } from '../release/types';
+import {
+  appearanceSlotKey,
+  appearanceVersionKey,
+  isDecimalCounter,
+  isPermanentAppearanceFailure,
+  isReleaseOf,
+} from './keys';
+
+const REQUEST_MS = 10_000;
+const RETRY_MS = 3000;
+const MINUTE = 60_000;
+const WORKERS = 2;
+const MOST_RELEASES = 64;
+const REVISION_PAGES = 3;
+const BACKGROUND = 'private-background';
+
+/** What one message, or the account's own background, looks like. */
+interface Slot {
+  readonly key: string;
+  /** Absent for the background. */
+  readonly proof?: MessageAppearanceProof;
+  readonly listeners: Set<AppearanceListener>;
+  /** Those whose place is in sight. Only for them is anything asked. */
+  readonly watching: Set<AppearanceListener>;
+  value: DecorationAppearance | null;
+  /** Null when nothing is worn, undefined while that isn't known. */
+  ref?: DecorationAppearanceRef | null;
+  /** Until when the answer holds; 0 without one. */
+  deadline: number;
+  /** When to ask again. */
+  resolveAt: number;
+  /** When to try for the files again; 0 when nothing is missing. */
+  assetRetryAt: number;
+  failures: number;
+  /** Part of the running refresh. */
+  pending: boolean;
+  /** Raised by every pause: an answer that was asked for before it doesn't count. */
+  activity: number;
+  poster?: DecorationAssetHandle;
+  atlas?: DecorationAssetHandle;
+  /** Ends the work on its files. */
+  files?: AbortController;
+}
+
+interface Options {
+  client: Pick<DecorationApiClient, 'resolveAppearances' | 'getRevisions' | 'getRelease' | 'getEquipped'>;
+  getAccountUID: () => string;
+  /** Draws bubbles with a geometry of their own. */
+  renderBubble?: (
+    release: DecorationRelease,
+    poster: string,
+    playbackKey: string,
+  ) => Pick<DecorationAppearance, 'render' | 'layout'>;
+  renderSprite?: (
+    release: DecorationRelease,
+    atlas: string,
+    poster: string,
+    playbackKey: string,
+  ) => DecorationAppearance['render'];
+  /** Somebody's public appearance has changed. */
+  onPublicRevision?: () => void;
+  acquire?: typeof acquireDecorationAsset;
+  random?: () => number;
+  /** Puts work off until what was just drawn is on the screen; gives the way to call it off. */
+  soon?: (work: () => void) => () => void;
+}
+
+/** One stretch of work, whose answers count for nothing once it was ended or the account has changed. */
+interface Run {
+  readonly controller: AbortController;
+  isCurrent(): boolean;
+}
+
+const refused = (reason: string) => Object.assign(new Error(reason), { status: 400 });
+
+/**
+ * Finds out what the senders of messages wear, and what chat background the account has, for as long as that is
+ * in sight. Values are withdrawn when they end. Nothing of this may cost time while the chat is being drawn: a
+ * thousand rows subscribe at once.
+ */
+export class DecorationAppearanceService implements DecorationAppearanceProvider {
+  private readonly slots = new Map<string, Slot>();
+  private readonly releases = new Map<string, Promise<DecorationRelease>>();
+  private uid: string;
+  /** The latest state of what the account wears that was taken. */
+  private stateVersion = '0';
+  private cursor = '0';
+  private revisionAt = 0;
+  private refreshing?: Run;
+  private checking?: Run;
+  private timer?: ReturnType<typeof setTimeout>;
+  private planned?: () => void;
+  private isPageActive = true;
+  private disposed = false;
+
+  private readonly acquire: typeof acquireDecorationAsset;
+  private readonly soon: NonNullable<Options['soon']>;
+
+  constructor(private readonly options: Options) {
+    this.uid = options.getAccountUID();
+    this.acquire = options.acquire ?? acquireDecorationAsset;
+    this.soon = options.soon ?? afterPaint;
+  }
+
+  subscribeMessageAppearance(
+    proof: MessageAppearanceProof,
+    listener: AppearanceListener,
+    visible = true,
+  ): StopAppearance {
+    if (isProof(proof)) return this.subscribe(appearanceSlotKey(proof), { ...proof }, listener, visible);
+    listener(null);
+    return inert();
+  }
+
+  subscribeAccountBackground(listener: AppearanceListener): StopAppearance {
+    return this.subscribe(BACKGROUND, undefined, listener, true);
+  }
+
+  /** A page that nobody sees shows nothing and asks for nothing. */
+  setPageActive(active: boolean): void {
+    if (active === this.isPageActive || this.disposed) return;
+    this.isPageActive = active;
+    this.invalidate();
+  }
+
+  /** All that is known is out of date. */
+  invalidate(): void {
+    this.followAccount();
+    this.checking?.controller.abort();
+    this.revisionAt = 0;
+    this.reset();
+    this.plan();
+  }
+
+  dispose(): void {
+    this.invalidate();
+    this.disposed = true;
+    this.planned?.();
+    clearTimeout(this.timer);
+    this.slots.clear();
+  }
+
+  private subscribe(
+    key: string,
+    proof: MessageAppearanceProof | undefined,
+    listener: AppearanceListener,
+    visible: boolean,
+  ): StopAppearance {
+    this.followAccount();
+    if (this.disposed) {
+      listener(null);
+      return inert();
+    }
+    const slot = this.slots.get(key) ?? newSlot(key, proof);
+    this.slots.set(key, slot);
+    slot.listeners.add(listener);
+    if (visible) slot.watching.add(listener);
+    listener(slot.deadline > Date.now() ? slot.value : null);
+    this.plan();
+
+    const setActive = (active: boolean) => {
+      if (!slot.listeners.has(listener) || active === slot.watching.has(listener) || this.disposed) return;
+      if (active) slot.watching.add(listener);
+      else this.leave(slot, listener);
+      this.plan();
+    };
+    const stop = () => {
+      if (!slot.listeners.delete(listener)) return;
+      this.leave(slot, listener);
+      if (slot.listeners.size === 0) {
+        this.clear(slot);
+        if (this.slots.get(key) === slot) this.slots.delete(key);
+      }
+      this.plan();
+    };
+    return Object.assign(stop, { setActive });
+  }
+
+  /** The last one out of sight stops all work on the slot; what it shows stays until it ends. */
+  private leave(slot: Slot, listener: AppearanceListener): void {
+    if (!slot.watching.delete(listener) || slot.watching.size > 0) return;
+    slot.activity += 1;
+    slot.files?.abort();
+  }
+
+  private isActive(slot: Slot): boolean {
+    return this.isPageActive && slot.watching.size > 0;
+  }
+
+  private get hasWork(): boolean {
+    for (const slot of this.slots.values()) if (this.isActive(slot)) return true;
+    return false;
+  }
+
+  /** Looks through all slots once, however many have changed in this turn. */
+  private plan(): void {
+    if (this.disposed) return;
+    this.planned ??= this.soon(() => {
+      this.planned = undefined;
+      this.followAccount();
+      this.expire();
+      if (!this.hasWork) this.stopWork();
+      if (this.slots.size === 0) this.releases.clear();
+      this.arm();
+    });
+  }
+
+  private arm(): void {
+    clearTimeout(this.timer);
+    if (!this.uid || this.slots.size === 0) return;
+    let next = !this.checking && this.hasWork ? this.revisionAt : Number.POSITIVE_INFINITY;
+    for (const slot of this.slots.values()) {
+      if (slot.deadline) next = Math.min(next, slot.deadline);
+      if (this.refreshing || slot.pending || !this.isActive(slot)) continue;
+      next = Math.min(next, slot.resolveAt);
+      if (slot.ref && slot.assetRetryAt) next = Math.min(next, slot.assetRetryAt);
+    }
+    if (next === Number.POSITIVE_INFINITY) return;
+    this.timer = setTimeout(() => this.refresh(), Math.max(0, next - Date.now()));
+  }
+
+  private followAccount(): void {
+    const uid = this.options.getAccountUID();
+    if (uid === this.uid) return;
+    this.uid = uid;
+    this.checking?.controller.abort();
+    this.stateVersion = '0';
+    this.cursor = '0';
+    this.revisionAt = 0;
+    this.reset();
+  }
+
+  private reset(): void {
+    this.refreshing?.controller.abort();
+    this.releases.clear();
+    for (const slot of this.slots.values()) this.clear(slot);
+  }
+
+  private stopWork(): void {
+    this.refreshing?.controller.abort();
+    this.checking?.controller.abort();
+  }
+
+  private expire(): void {
+    const now = Date.now();
+    for (const slot of this.slots.values()) {
+      if (!slot.deadline || slot.deadline > now) continue;
+      const resolveAt = Math.max(now, slot.resolveAt);
+      this.clear(slot);
+      slot.resolveAt = resolveAt;
+    }
+  }
+
+  private clear(slot: Slot): void {
+    slot.files?.abort();
+    slot.poster?.release();
+    slot.atlas?.release();
+    slot.poster = undefined;
+    slot.atlas = undefined;
+    slot.ref = undefined;
+    slot.deadline = 0;
+    slot.resolveAt = 0;
+    slot.assetRetryAt = 0;
+    this.publish(slot, null);
+  }
+
+  private publish(slot: Slot, value: DecorationAppearance | null): void {
+    if (value === slot.value) return;
+    slot.value = value;
+    for (const listener of [...slot.listeners]) listener(value);
+  }
+
+  private begin(): Run {
+    const controller = new AbortController();
+    const { uid } = this;
+    const isCurrent = () => !controller.signal.aborted && uid === this.options.getAccountUID();
+    return { controller, isCurrent };
+  }
+
+  private async ask<Reply>(run: Run, request: (signal: AbortSignal) => Promise<Reply>): Promise<Reply> {
+    const reply = await withTimeLimit(REQUEST_MS, run.controller.signal, request);
+    if (reply === undefined || !run.isCurrent()) throw new Error('appearance request canceled or timed out');
+    return reply;
+  }
+
+  private async refresh(): Promise<void> {
+    this.followAccount();
+    this.expire();
+    if (!this.uid || !this.hasWork) return this.arm();
+    this.checkRevisions();
+    if (this.refreshing) return this.arm();
+
+    const now = Date.now();
+    const idle = [...this.slots.values()].filter((slot) => this.isActive(slot) && !slot.pending);
+    const due = idle.filter(({ resolveAt }) => resolveAt <= now);
+    const unfinished = idle.filter(
+      ({ resolveAt, ref, assetRetryAt }) => resolveAt > now && ref && assetRetryAt && assetRetryAt <= now,
+    );
+    if (due.length + unfinished.length === 0) return this.arm();
+
+    const run = this.begin();
+    this.refreshing = run;
+    const taken = [...due, ...unfinished];
+    for (const slot of taken) slot.pending = true;
+    const tasks = [
+      ...due.filter(({ proof }) => !proof).map((slot) => () => this.resolveBackground(run, slot)),
+      ...batchesOf(due).map((batch) => () => this.resolveMessages(run, batch)),
+      ...unfinished.map((slot) => () => this.loadFiles(run, slot)),
+    ];
+    const work = async () => {
+      for (let task = tasks.shift(); task && run.isCurrent(); task = tasks.shift()) await task();
+    };
+    await Promise.all(Array.from({ length: WORKERS }, work));
+    for (const slot of taken) slot.pending = false;
+    this.refreshing = undefined;
+    this.plan();
+  }
+
+  private async resolveMessages(run: Run, batch: Slot[]): Promise<void> {
+    const asked = batch.filter((slot) => this.isActive(slot)).map((slot) => ({ slot, was: slot.activity }));
+    if (asked.length === 0) return;
+    const stillAsked = () =>
+      asked.filter(({ slot, was }) => this.isActive(slot) && slot.activity === was).map(({ slot }) => slot);
+    const startedAt = Date.now();
+    const proofs = asked.map(({ slot }) => slot.proof!);
+    try {
+      const reply = await this.ask(run, (signal) => this.options.client.resolveAppearances(proofs, signal));
+      const answers = answersOf(reply);
+      const deadline = startedAt + validity(reply.server_time, reply.cache_valid_until);
+      const answered = stillAsked();
+      for (const slot of answered) {
+        const answer = answers.get(slot.proof!.messageID);
+        if (!answer) {
+          this.fail(slot, refused('no answer for the message'));
+          continue;
+        }
+        this.accept(slot, answer.appearance, deadline, startedAt);
+        if (answer.state === 'unavailable') slot.resolveAt = Math.max(Date.now() + MINUTE, deadline);
+      }
+      this.plan();
+      for (const slot of answered) await this.loadFiles(run, slot);
+    } catch (failure) {
+      if (run.isCurrent()) for (const slot of stillAsked()) this.fail(slot, failure);
+    }
+  }
+
+  private async resolveBackground(run: Run, slot: Slot): Promise<void> {
+    const startedAt = Date.now();
+    try {
+      const state = await this.ask(run, (signal) => this.options.client.getEquipped(signal));
+      if (slot.listeners.size === 0) return;
+      const { state_version, server_time, cache_valid_until, items } = state;
+      if (!isDecimalCounter(state_version) || compareDigitStrings(state_version, this.stateVersion) < 0) {
+        throw new Error('stale private appearance state');
+      }
+      this.stateVersion = state_version;
+      const entry = items.find(({ category }) => category === 'chat_background');
+      const until = [cache_valid_until, ...(entry?.expires_at ? [entry.expires_at] : [])];
+      const deadline = startedAt + Math.min(...until.map((end) => validity(server_time, end)));
+      const { item } = entry ?? {};
+      const ref = item?.release_status === 'published' && {
+        item_id: item.item_id,
+        release_id: item.current_release_id,
+        appearance_version: item.appearance_version,
+        release_version: item.release_version,
+        manifest_hash: item.manifest_hash,
+        renderer: 'static_image' as const,
+      };
+      this.accept(slot, ref || null, deadline, startedAt);
+      this.plan();
+      await this.loadFiles(run, slot);
+    } catch (failure) {
+      if (run.isCurrent()) this.fail(slot, failure);
+    }
+  }
+
+  /** The same reference as before keeps what is on show. */
+  private accept(slot: Slot, ref: DecorationAppearanceRef | null, deadline: number, startedAt: number): void {
+    const now = Date.now();
+    const isSame = ref && slot.ref && appearanceVersionKey(ref) === appearanceVersionKey(slot.ref);
+    if (!isSame || deadline <= now) this.clear(slot);
+    if (deadline <= now) {
+      slot.resolveAt = now + RETRY_MS;
+    } else if (ref && !canWear(slot, ref)) {
+      this.fail(slot, refused('not an appearance for this place'));
+    } else {
+      slot.failures = 0;
+      slot.ref = ref;
+      slot.deadline = deadline;
+      // A little before the end, so that nothing flickers.
+      const ahead = Math.min(10_000, (deadline - startedAt) / 5);
+      slot.resolveAt = Math.max(now + 1000, deadline - ahead);
+    }
+  }
+
+  /** What is on show outlives a failure that may pass, as long as its answer holds. */
+  private fail(slot: Slot, failure: unknown): void {
+    const isPermanent = isPermanentAppearanceFailure(failure);
+    if (isPermanent || slot.deadline <= Date.now()) this.clear(slot);
+    slot.failures = Math.min(slot.failures + 1, 6);
+    const wait = isPermanent ? MINUTE : RETRY_MS * 2 ** (slot.failures - 1);
+    const scatter = 1 + 0.2 * (this.options.random ?? Math.random)();
+    slot.resolveAt = Date.now() + Math.min(MINUTE, wait * scatter);
+  }
+
+  /** Brings the pictures of an accepted reference, and publishes what they make possible. */
+  private async loadFiles(run: Run, slot: Slot): Promise<void> {
+    const { ref, proof, deadline } = slot;
+    const { renderBubble, renderSprite } = this.options;
+    const isSprite = proof && ref?.renderer === 'sprite_animation' && renderSprite;
+    const isComplete = slot.poster && (!isSprite || slot.atlas || slot.value?.layout);
+    const isEarly = slot.assetRetryAt > Date.now();
+    if (!ref || isComplete || isEarly || !this.isActive(slot) || !run.isCurrent()) return;
+
+    slot.files?.abort();
+    const files = new AbortController();
+    slot.files = files;
+    const isCurrent = () => run.isCurrent() && !files.signal.aborted && deadline > Date.now();
+    /** The address of a file that the slot then holds. */
+    const hold = async (release: DecorationRelease, part: 'poster' | 'atlas') => {
+      const handle = await this.acquire(release, part === 'atlas' ? 'atlas' : 'primary', files.signal);
+      if (isCurrent() && handle.url) {
+        slot[part] = handle;
+        return handle.url;
+      }
+      handle.release();
+      if (isCurrent()) this.retryFiles(slot, handle.retryAt);
+      return undefined;
+    };
+
+    try {
+      const release = await this.readRelease(run, ref);
+      if (!isCurrent()) return;
+      if (isSprite && !release.manifest.sprite?.nine_slice) throw refused('a bubble must be able to stretch');
+      const version = appearanceVersionKey(ref);
+      const isNew = !slot.poster;
+      const url = slot.poster?.url ?? (await hold(release, 'poster'));
+      if (!url) return;
+      if (isNew) this.publish(slot, { url, version });
+      slot.assetRetryAt = 0;
+      const playbackKey = JSON.stringify([this.uid, slot.key, release.manifest_hash]);
+      if (proof && release.manifest.schema_version === 2 && renderBubble) {
+        this.publish(slot, { url, version, ...renderBubble(release, url, playbackKey) });
+      } else if (isSprite && !slot.atlas) {
+        const atlas = await hold(release, 'atlas');
+        if (atlas) this.publish(slot, { url, version, render: isSprite(release, atlas, url, playbackKey) });
+      }
+    } catch (failure) {
+      if (!isCurrent()) return;
+      if (isPermanentAppearanceFailure(failure)) this.fail(slot, failure);
+      else this.retryFiles(slot);
+    }
+  }
+
+  private retryFiles(slot: Slot, retryAt?: number): void {
+    const now = Date.now();
+    slot.assetRetryAt = retryAt === undefined ? now + RETRY_MS : Math.max(now + 1000, retryAt);
+  }
+
+  private async readRelease(run: Run, ref: DecorationAppearanceRef): Promise<DecorationRelease> {
+    const { item_id, release_id, release_version, manifest_hash, renderer } = ref;
+    const key = JSON.stringify([item_id, release_id, release_version, manifest_hash, renderer]);
+    const known = this.releases.get(key);
+    if (known) return known;
+    const reading = this.ask(run, (signal) => this.options.client.getRelease(release_id, signal)).then(
+      (release) => {
+        if (isReleaseOf(release, ref)) return release;
+        throw refused('another release than the one that is worn');
+      },
+    );
+    this.releases.set(key, reading);
+    for (const oldest of this.releases.keys()) {
+      if (this.releases.size <= MOST_RELEASES) break;
+      this.releases.delete(oldest);
+    }
+    try {
+      return await reading;
+    } catch (failure) {
+      if (this.releases.get(key) === reading) this.releases.delete(key);
+      throw failure;
+    }
+  }
+
+  /** Whether anybody has changed what they wear in public since the last time. */
+  private async checkRevisions(): Promise<void> {
+    if (this.checking || this.revisionAt > Date.now()) return;
+    const run = this.begin();
+    this.checking = run;
+    this.revisionAt = Date.now() + MINUTE;
+    let hasChanged = false;
+    let hasMore = true;
+    try {
+      for (let page = 0; page < REVISION_PAGES && hasMore; page++) {
+        const next = await this.ask(run, (signal) => this.options.client.getRevisions(this.cursor, signal));
+        if (!isNextPage(next, this.cursor)) throw new Error('invalid appearance revision cursor');
+        this.cursor = next.next_cursor;
+        hasChanged ||= next.items.length > 0;
+        hasMore = next.has_more;
+      }
+    } catch {
+      hasMore = false;
+    }
+    this.checking = undefined;
+    if (run.isCurrent()) {
+      this.revisionAt = Date.now() + (hasMore ? 1000 : MINUTE);
+      if (hasChanged) {
+        this.reset();
+        this.options.onPublicRevision?.();
+      }
+    }
+    this.plan();
+  }
+}
+
+const inert = (): StopAppearance => Object.assign(() => {}, { setActive: () => {} });
+
+function newSlot(key: string, proof: MessageAppearanceProof | undefined): Slot {
+  return {
+    key,
+    proof,
+    listeners: new Set(),
+    watching: new Set(),
+    value: null,
+    deadline: 0,
+    resolveAt: 0,
+    assetRetryAt: 0,
+    failures: 0,
+    pending: false,
+    activity: 0,
+  };
+}
+
+function isProof({ channelID, channelType, deviceUUID, messageID, messageSeq }: MessageAppearanceProof) {
+  return (
+    channelID.length >= 1 &&
+    channelID.length <= 100 &&
+    (channelType === 1 || channelType === 2) &&
+    deviceUUID.length >= 1 &&
+    deviceUUID.length <= 40 &&
+    /^[1-9]\d{0,18}$/.test(messageID) &&
+    Number.isInteger(messageSeq) &&
+    messageSeq >= 1 &&
+    messageSeq <= 4_294_967_295
+  );
+}
+
+/** Messages of one chat and device, so many at a time. */
+function batchesOf(slots: Slot[]): Slot[][] {
+  const chats = new Map<string, Slot[]>();
+  for (const slot of slots) {
+    if (!slot.proof) continue;
+    const { channelID, channelType, deviceUUID } = slot.proof;
+    const chat = JSON.stringify([channelID, channelType, deviceUUID]);
+    chats.set(chat, [...(chats.get(chat) ?? []), slot]);
+  }
+  return [...chats.values()].flatMap((chat) =>
+    Array.from({ length: Math.ceil(chat.length / MOST_RESOLVED) }, (_, batch) =>
+      chat.slice(batch * MOST_RESOLVED, (batch + 1) * MOST_RESOLVED),
+    ),
+  );
+}
+
+/** Milliseconds from the service's own time to an end that it named: at most a minute, and 0 when unclear. */
+function validity(serverTime: string, until: string): number {
+  const left = Date.parse(until) - Date.parse(serverTime);
+  return Math.min(MINUTE, Math.max(0, left || 0));
+}
+
+/** The sound answers by message. One that was given twice is none. */
+function answersOf({ items }: ResolveReply): Map<string, MessageAppearanceResolution> {
+  if (!Array.isArray(items) || items.length > MOST_RESOLVED) throw refused('not an answer');
+  const answers = new Map<string, MessageAppearanceResolution>();
+  const seen = new Set<string>();
+  for (const item of items) {
+    if (typeof item?.message_id !== 'string') continue;
+    if (!seen.has(item.message_id) && isAnswer(item)) answers.set(item.message_id, item);
+    else answers.delete(item.message_id);
+    seen.add(item.message_id);
+  }
+  return answers;
+}
+
+function isAnswer(item: MessageAppearanceResolution): boolean {
+  const { category, state, appearance, owner_uid, equipped_version } = item;
+  if (category !== 'chat_bubble') return false;
+  if (state === 'unavailable') {
+    return appearance === null && owner_uid === undefined && equipped_version === undefined;
+  }
+  const isOwned = typeof owner_uid === 'string' && owner_uid !== '' && isDecimalCounter(equipped_version);
+  if (state === 'none') return isOwned && appearance === null;
+  return isOwned && state === 'available' && typeof appearance === 'object' && appearance !== null;
+}
+
+function canWear({ proof }: Slot, ref: DecorationAppearanceRef): boolean {
+  const isMoving = ref.renderer === 'sprite_animation' && proof !== undefined;
+  return (
+    isDecimalCounter(ref.appearance_version) &&
+    isDecimalCounter(ref.release_version) &&
+    (ref.renderer === 'static_image' || isMoving)
+  );
+}
+
+function isNextPage({ next_cursor, items, has_more }: DecorationRevisionPage, cursor: string): boolean {
+  if (!isDecimalCounter(next_cursor) || items.length > MOST_REVISIONS) return false;
+  return compareDigitStrings(next_cursor, cursor) >= (has_more ? 1 : 0);
+}

@@ -1,0 +1,257 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { DecorationAppearance, MessageAppearanceProof } from '../../base/Service/DecorationAppearance';
+import type { DecorationAppearanceRef, MessageAppearanceResolution } from '../api/records';
+import { bubbleRelease, pagRelease, spriteRelease } from '../testing/releases';
+import { DecorationAppearanceService } from './AppearanceService';
+
+const START = 1_800_000_000_000;
+const MINUTE = 60_000;
+
+const proof = (messageSeq: number): MessageAppearanceProof => ({
+  channelID: 'g_1',
+  channelType: 2,
+  deviceUUID: 'device',
+  messageID: String(1000 + messageSeq),
+  messageSeq,
+});
+
+const refOf = (release = bubbleRelease()): DecorationAppearanceRef => ({
+  renderer: release.manifest.renderer,
+  item_id: release.item_id,
+  release_id: release.release_id,
+  appearance_version: '1',
+  release_version: release.version,
+  manifest_hash: release.manifest_hash,
+});
+
+const time = (ms: number) => new Date(ms).toISOString();
+
+describe('the appearance service', () => {
+  let uid: string;
+  let release: ReturnType<typeof bubbleRelease>;
+  /** What the senders wear; undefined for a service that fails. */
+  let worn: ((id: string) => Partial<MessageAppearanceResolution>) | undefined;
+  let lifetime: number;
+  let batches: number[];
+  let equipped: object;
+  let revisions: { next_cursor: string; items: unknown[]; has_more: boolean }[];
+  let released: number;
+  let service: DecorationAppearanceService;
+  const onPublicRevision = vi.fn();
+
+  const available = (ref = refOf(release)): Partial<MessageAppearanceResolution> => ({
+    state: 'available',
+    appearance: ref,
+  });
+
+  beforeEach(() => {
+    vi.useFakeTimers({ now: START });
+    onPublicRevision.mockReset();
+    uid = 'u_1';
+    release = bubbleRelease();
+    worn = () => available();
+    lifetime = MINUTE;
+    batches = [];
+    equipped = {};
+    revisions = [];
+    released = 0;
+    service = new DecorationAppearanceService({
+      getAccountUID: () => uid,
+      onPublicRevision,
+      random: () => 0,
+      renderBubble: () => ({ layout: () => ({}) }),
+      renderSprite: () => () => null,
+      acquire: async (_release, slot) => ({ url: `blob:${slot}`, release: () => (released += 1) }),
+      client: {
+        async resolveAppearances(proofs) {
+          batches.push(proofs.length);
+          if (!worn) throw { status: 500 };
+          const items = proofs.map(({ messageID }) => ({
+            message_id: messageID,
+            category: 'chat_bubble',
+            owner_uid: 'u_2',
+            equipped_version: '1',
+            ...worn!(messageID),
+          }));
+          const now = Date.now();
+          return { server_time: time(now), cache_valid_until: time(now + lifetime), items } as never;
+        },
+        getRelease: async () => release,
+        getEquipped: async () => equipped as never,
+        getRevisions: async (after) =>
+          revisions.shift() ?? { next_cursor: after, items: [], has_more: false },
+      },
+    });
+  });
+  afterEach(() => {
+    service.dispose();
+    vi.useRealTimers();
+  });
+
+  const watch = (seq = 1, visible = true) => {
+    const values: (DecorationAppearance | null)[] = [];
+    const stop = service.subscribeMessageAppearance(proof(seq), (value) => values.push(value), visible);
+    return { values, stop, last: () => values.at(-1) };
+  };
+  const pass = (ms = 200) => vi.advanceTimersByTimeAsync(ms);
+
+  it('asks once for all messages in sight, fifty at a time, and for none of the others', async () => {
+    for (let seq = 1; seq <= 120; seq++) watch(seq);
+    for (let seq = 200; seq < 300; seq++) watch(seq, false);
+    await pass();
+    expect(batches).toEqual([50, 50, 20]);
+  });
+
+  it('shows a bubble without a flicker until it is taken off', async () => {
+    const { values, last } = watch();
+    await pass();
+    expect(last()).toMatchObject({ url: 'blob:primary', layout: expect.any(Function) });
+    const drawn = values.length;
+    await pass(50_000);
+    expect([batches.length, values.length]).toEqual([2, drawn]);
+    worn = () => ({ state: 'none', appearance: null });
+    await pass(50_000);
+    expect([last(), released]).toEqual([null, 1]);
+  });
+
+  it('asks rarely about what the service gives no answer to', async () => {
+    worn = () => ({
+      state: 'unavailable',
+      appearance: null,
+      owner_uid: undefined,
+      equipped_version: undefined,
+    });
+    watch();
+    await pass(59_000);
+    expect(batches).toHaveLength(1);
+    await pass(2000);
+    expect(batches).toHaveLength(2);
+  });
+
+  it.each([
+    ['an animation of the wrong kind', () => available(refOf(pagRelease()))],
+    ['another release', () => available({ ...refOf(), release_version: '9' })],
+    ['an answer for another message', () => ({ ...available(), message_id: '7' })],
+    ['a version that is none', () => ({ ...available(), equipped_version: '01' })],
+  ])('shows nothing for %s, and waits a minute', async (_name, answer) => {
+    worn = answer;
+    const { last } = watch();
+    await pass(59_000);
+    expect([last(), batches.length]).toEqual([null, 1]);
+    await pass(2000);
+    expect(batches).toHaveLength(2);
+  });
+
+  it('waits longer after each failure, and keeps what is shown until it ends', async () => {
+    const { last } = watch();
+    await pass();
+    worn = undefined;
+    await pass(55_000);
+    expect(last()).not.toBeNull();
+    await pass(6000);
+    expect(last()).toBeNull();
+    batches = [];
+    await pass(5 * MINUTE);
+    expect(batches.length).toBeLessThan(8);
+  });
+
+  it('withdraws an answer that has ended at once', async () => {
+    lifetime = 0;
+    const { last } = watch();
+    await pass(2500);
+    expect([last(), batches.length]).toEqual([null, 1]);
+    await pass(1000);
+    expect(batches).toHaveLength(2);
+  });
+
+  it('rests while the page is hidden or the message out of sight', async () => {
+    const { last, stop } = watch();
+    await pass();
+    stop.setActive(false);
+    await pass(50_000);
+    expect([last() !== null, batches.length]).toEqual([true, 1]);
+    await pass(15_000);
+    expect([last(), batches.length]).toEqual([null, 1]);
+    stop.setActive(true);
+    await pass();
+    expect(last()).not.toBeNull();
+    service.setPageActive(false);
+    expect(last()).toBeNull();
+    await pass(5 * MINUTE);
+    expect(batches).toHaveLength(2);
+    service.setPageActive(true);
+    await pass();
+    expect(last()).not.toBeNull();
+  });
+
+  it('looks everything up anew after a public change, and refuses a cursor that stands still', async () => {
+    watch();
+    await pass();
+    revisions = [{ next_cursor: '5', items: [1], has_more: false }];
+    await pass(MINUTE);
+    expect(onPublicRevision).toHaveBeenCalledTimes(1);
+    revisions = [{ next_cursor: '5', items: [1], has_more: true }];
+    await pass(MINUTE + 1000);
+    expect(onPublicRevision).toHaveBeenCalledTimes(1);
+  });
+
+  it('forgets all when another account logs in', async () => {
+    const { last } = watch();
+    await pass();
+    uid = 'u_9';
+    service.invalidate();
+    expect(last()).toBeNull();
+    await pass();
+    expect(batches).toHaveLength(2);
+  });
+
+  it('lets frames move in a bubble only when they can stretch', async () => {
+    release = spriteRelease();
+    const { last, stop } = watch();
+    await pass();
+    expect(last()).toMatchObject({ render: expect.any(Function) });
+    stop();
+    release.manifest.sprite = { ...release.manifest.sprite!, nine_slice: undefined };
+    const other = watch();
+    await pass();
+    expect(other.last()).toBeNull();
+  });
+
+  it('shows the background of the account, and takes no older state for it', async () => {
+    release.manifest.schema_version = 1;
+    const { renderer: _, item_id, release_id, ...versions } = refOf(release);
+    const item = { item_id, current_release_id: release_id, ...versions, release_status: 'published' };
+    const state = (version: string, entry: object) => ({
+      state_version: version,
+      server_time: time(Date.now()),
+      cache_valid_until: time(Date.now() + 5 * MINUTE),
+      items: [{ category: 'chat_background', version: '1', ...entry }],
+    });
+    equipped = state('7', { item });
+    const values: unknown[] = [];
+    service.subscribeAccountBackground((value) => values.push(value));
+    await pass();
+    expect(values.at(-1)).toMatchObject({ url: 'blob:primary' });
+    equipped = state('6', {});
+    await pass(55_000);
+    expect(values.at(-1)).not.toBeNull();
+    equipped = state('8', {});
+    await pass(10_000);
+    expect(values.at(-1)).toBeNull();
+  });
+
+  it.each([
+    { messageSeq: 0 },
+    { messageID: '12345678901234567890' },
+    { messageID: '012' },
+    { deviceUUID: 'x'.repeat(41) },
+    { channelType: 3 },
+  ])('never asks with %o', async (change) => {
+    const listener = vi.fn();
+    service.subscribeMessageAppearance({ ...proof(1), ...change }, listener);
+    await pass();
+    expect(listener).toHaveBeenCalledWith(null);
+    expect(batches).toEqual([]);
+  });
+});
