@@ -1,0 +1,64 @@
+interface Envelope<Frame> {
+  /** Number of the last frame that has arrived at the sender. */
+  seen: number;
+  /** Missing in a mere sign of life. */
+  n?: number;
+  frame?: Frame;
+}
+
+/** Frames over a connection that may break and be replaced: each arrives once, and in order. */
+export class Line<Out, In> {
+  private sent = 0;
+  private arrived = 0;
+  private waiting: { n: number; frame: Out }[] = [];
+  private write?: (text: string) => void;
+
+  constructor(private readonly take: (frame: In) => void) {}
+
+  get seen(): number {
+    return this.arrived;
+  }
+
+  /** Goes on over a new connection, whose other end has seen everything up to this frame. */
+  attach(write: (text: string) => void, seen: number): void {
+    this.write = write;
+    this.confirm(seen);
+    for (const { n, frame } of this.waiting) this.post({ seen: this.arrived, n, frame });
+  }
+
+  detach(): void {
+    this.write = undefined;
+  }
+
+  send(frame: Out): void {
+    this.sent += 1;
+    this.waiting.push({ n: this.sent, frame });
+    this.post({ seen: this.arrived, n: this.sent, frame });
+  }
+
+  /** A sign of life, which also lets the other end forget what has arrived. */
+  beat(): void {
+    this.post({ seen: this.arrived });
+  }
+
+  /** Frames that haven't been confirmed. */
+  get backlog(): number {
+    return this.waiting.length;
+  }
+
+  receive(text: string): void {
+    const { seen, n, frame } = JSON.parse(text) as Envelope<In>;
+    this.confirm(seen);
+    if (n !== this.arrived + 1 || !frame) return;
+    this.arrived = n;
+    this.take(frame);
+  }
+
+  private confirm(seen: number): void {
+    this.waiting = this.waiting.filter(({ n }) => n > seen);
+  }
+
+  private post(envelope: Envelope<Out>): void {
+    this.write?.(JSON.stringify(envelope));
+  }
+}

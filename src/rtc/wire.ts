@@ -1,0 +1,71 @@
+/** What page and service both know of calls. */
+
+export enum RTCCallType {
+  Audio = 0,
+  Video = 1,
+}
+
+export interface RTCCallConfig {
+  enabled: boolean;
+  engine: string;
+  protocol: string;
+  /** People in one room at most, the caller included. */
+  room_max_count: number;
+}
+
+/** Where a member stands: invited, in the room, or no longer concerned. */
+export const ParticipantStatus = { invited: 0, inside: 1, out: 2 } as const;
+
+export interface RTCParticipant {
+  uid: string;
+  status?: number;
+}
+
+export interface RTCIceServer {
+  urls: string | string[];
+  username?: string;
+  credential?: string;
+}
+
+export interface RTCRoomRecord {
+  room_id: string;
+  /** In a call between two: the other one, for whoever reads it. */
+  channel_id: string;
+  channel_type: number;
+  call_type: RTCCallType;
+  /** 0 until somebody has answered. */
+  started_at?: number;
+  owner?: string;
+  inviter?: string;
+  participants?: (string | RTCParticipant)[];
+  /** Only of a room that has ended. */
+  ended_at?: number;
+}
+
+/** The answer to whoever is about to join. */
+export interface RTCPrejoinReply extends RTCRoomRecord {
+  token: string;
+  ice_servers: RTCIceServer[];
+}
+
+export type RefuseReason = 'reject' | 'busy' | 'timeout';
+
+/** Commands about rooms; their `param` is a room record, for all but the first with `participant`. */
+export const RoomCommand = {
+  invoke: 'room.invoke',
+  joined: 'room.joined',
+  refuse: 'room.refuse',
+  cancel: 'room.cancel',
+  hangup: 'room.hangup',
+  ended: 'room.ended',
+} as const;
+
+/** The message in which the service tells how a call ended. */
+export interface CallResultPayload {
+  type: number;
+  content: string;
+  second: number;
+  call_type: RTCCallType;
+  is_answered: 0 | 1;
+  room_id: string;
+}
