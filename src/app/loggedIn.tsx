@@ -1,7 +1,9 @@
 import { AdvancedModule } from '../advanced/module';
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
 import { BaseModule } from '../base/module';
+import { EndpointID } from '../base/Service/Const';
 import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
+import { rtcP2PCallEnabled } from '../base/Service/RTCCapability';
 import { ZRApp } from '../base/Service/ZRApp';
 import { ContactsModule } from '../contacts/module';
 import { CustomerserviceModule } from '../customerservice/module';
@@ -14,7 +16,7 @@ import { FileModule } from '../file/module';
 import { GroupManagerModule } from '../groupmanager/module';
 import { HallModule } from '../hall/module';
 import { LoginModule } from '../login/module';
-import { RTCModule } from '../rtc/module';
+import { callFriend, RTCModule } from '../rtc/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
 import { MainPage } from './MainPage/MainPage';
@@ -51,6 +53,7 @@ const main = () => (
 );
 
 export function start(): void {
+  if (rtcP2PCallEnabled()) ZRApp.endpointManager.setMethod(EndpointID.startP2PCall, callFriend);
   startUp(modules, () => {
     registerCoreMenus();
     askForNotifications();

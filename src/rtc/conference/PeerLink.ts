@@ -34,7 +34,8 @@ export class PeerLink {
       const transceiver = this.peer.addTransceiver(track, { direction: 'sendonly' });
       const wanted = codecs[track.kind as TrackKind];
       const known = RTCRtpSender.getCapabilities(track.kind)?.codecs ?? [];
-      const isWanted = ({ mimeType }: RTCRtpCodec) => mimeType.toLowerCase() === `${track.kind}/${wanted?.name}`;
+      const isWanted = ({ mimeType }: RTCRtpCodec) =>
+        mimeType.toLowerCase() === `${track.kind}/${wanted?.name}`;
       if (wanted && known.some(isWanted)) {
         transceiver.setCodecPreferences([
           ...known.filter(isWanted),
@@ -72,7 +73,8 @@ export class PeerLink {
   private async describe(): Promise<void> {
     try {
       await this.peer.setLocalDescription();
-      if (this.peer.localDescription) this.events.signal({ description: this.peer.localDescription.toJSON() });
+      if (this.peer.localDescription)
+        this.events.signal({ description: this.peer.localDescription.toJSON() });
     } catch {
       if (this.peer.signalingState !== 'closed') this.events.failed();
     }

@@ -100,7 +100,10 @@ export class Signalling {
   }
 
   private beat(): void {
-    if (Date.now() - this.heard < 2 * HEARTBEAT_MS) return this.line.beat();
+    if (Date.now() - this.heard < 2 * HEARTBEAT_MS) {
+      this.line.beat();
+      return;
+    }
     // A network that is gone closes nothing by itself.
     const silent = this.socket;
     this.socket = undefined;

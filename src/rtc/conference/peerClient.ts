@@ -222,10 +222,10 @@ export class PeerClient implements ConferenceClient {
   private takeSignal(from: string, signal: PeerSignal): void {
     const { link: name } = signal;
     const outgoing = `${from}|${name}`;
-    if ('subscribe' in signal) return this.serve(from, outgoing, signal);
     const own = this.incoming.get(name);
     const incoming = own?.publisher === from ? own : undefined;
-    if ('stop' in signal) {
+    if ('subscribe' in signal) this.serve(from, outgoing, signal);
+    else if ('stop' in signal) {
       this.closeOutgoing((_, key) => key === outgoing);
       incoming?.fail();
       incoming?.subscription.onEnded?.();
@@ -236,7 +236,10 @@ export class PeerClient implements ConferenceClient {
   private serve(to: string, key: string, signal: Extract<PeerSignal, { subscribe: string }>): void {
     const { link: name, subscribe: id, kinds: wanted } = signal;
     const published = this.published.get(id);
-    if (!published) return this.signal(to, { link: name, stop: true });
+    if (!published) {
+      this.signal(to, { link: name, stop: true });
+      return;
+    }
     const link = new PeerLink(this.configuration, {
       signal: (own) => this.signal(to, { link: name, ...own }),
       failed: () => {

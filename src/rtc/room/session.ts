@@ -1,5 +1,5 @@
-import { failureMessage, type RequestFailure } from '../../base/Service/Failure';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { failureMessage, type RequestFailure } from '../../base/Utils/Failure';
 import type { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
 import { RTCApiClient } from '../api';
@@ -183,7 +183,13 @@ export class RTCRoomSession {
       if (!participantUIDs.length || participantUIDs.length + 1 > room_max_count) {
         throw new Error('邀请人数超出音视频房间限制');
       }
-      const room = await this.api.createRoom({ name, channelID, channelType, uids: participantUIDs, callType });
+      const room = await this.api.createRoom({
+        name,
+        channelID,
+        channelType,
+        uids: participantUIDs,
+        callType,
+      });
       const roomID = String(room?.room_id ?? '');
       if (!this.current(version)) {
         // Nobody is here any more to hold the call that rings at the others'.
@@ -460,7 +466,10 @@ export class RTCRoomSession {
 
   // The own sound and picture
 
-  private async capture(constraints: MediaStreamConstraints, version: number): Promise<MediaStream | undefined> {
+  private async capture(
+    constraints: MediaStreamConstraints,
+    version: number,
+  ): Promise<MediaStream | undefined> {
     if (!this.environment.capture) throw new Error('请在安全连接中允许麦克风和摄像头访问');
     let captured: MediaStream;
     try {

@@ -1,0 +1,68 @@
+import { Icon, type IconName } from '../../base/Components/Look/Icon';
+import { ZRApp } from '../../base/Service/ZRApp';
+import './callPieces.css';
+
+interface RoundButtonProps {
+  icon: IconName;
+  label: string;
+  title?: string;
+  /** What it does: ends, answers, or switches something that is on or off. */
+  kind: 'hangup' | 'answer' | 'on' | 'off';
+  size?: number;
+  onClick: () => void;
+}
+
+export function RoundButton({ icon, label, title, kind, size = 56, onClick }: RoundButtonProps) {
+  const switches = kind === 'on' || kind === 'off';
+  return (
+    <button
+      type="button"
+      className={`zr-call-button is-${kind}`}
+      title={title}
+      aria-pressed={switches ? kind === 'on' : undefined}
+      onClick={onClick}
+    >
+      <span className="zr-call-button-disc" style={{ width: size, height: size }}>
+        <Icon name={icon} size={size === 56 ? 30 : 26} />
+      </span>
+      {label}
+    </button>
+  );
+}
+
+interface CallButtonProps {
+  onClick: () => void;
+  size?: number;
+  title?: string;
+}
+
+export function CallHangupButton(props: CallButtonProps) {
+  return <RoundButton icon="hangup" label="挂断" kind="hangup" {...props} />;
+}
+
+export function CallAnswerButton(props: CallButtonProps) {
+  return <RoundButton icon="phone" label="接听" kind="answer" {...props} />;
+}
+
+interface CallPortraitProps {
+  uid: string;
+  state: 'calling' | 'talking' | 'failed';
+}
+
+/** Somebody in a ring of capsules, which tells how the call stands. */
+export function CallPortrait({ uid, state }: CallPortraitProps) {
+  return (
+    <span className={`zr-call-portrait is-${state}`}>
+      <img src={ZRApp.shared.avatarUser(uid)} alt="" />
+    </span>
+  );
+}
+
+/** The browser has held the sound back. */
+export function PlaySoundButton({ onClick }: { onClick: () => void }) {
+  return (
+    <button type="button" className="zr-call-play" onClick={onClick}>
+      播放通话声音
+    </button>
+  );
+}

@@ -1,0 +1,117 @@
+import { useEffect, useReducer, useState } from 'react';
+import { Icon } from '../../base/Components/Look/Icon';
+import { failureMessage } from '../../base/Utils/Failure';
+import { im } from '../../im';
+import { Channel } from '../../im/Channel';
+import { ChannelTypePerson } from '../../im/wire';
+import { RTCCallType } from '../constants';
+import { P2PCallSession, P2PCallStatus } from '../p2p/session';
+import { CallAnswerButton, CallHangupButton, CallPortrait, PlaySoundButton } from './CallPieces';
+import { usePlayback } from './usePlayback';
+import './p2pCall.css';
+
+interface P2PCallViewProps {
+  uid: string;
+  onHangup: () => void;
+  onAnswer: () => Promise<void>;
+}
+
+/** A call between two on both sides: while it rings, while they talk, and when it has failed. */
+export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
+  const session = P2PCallSession.shared();
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [remoteVideoChangeBig, setRemoteVideoChangeBig] = useState(false);
+  const [answerError, setAnswerError] = useState('');
+  const name = usePeerName(uid);
+  const seconds = useCallClock(session);
+  const own = usePlayback<HTMLVideoElement>(session.localStream?.mediaStream);
+  const remote = usePlayback<HTMLVideoElement>(session.remoteStream?.mediaStream);
+  useEffect(() => session.addListener(redraw), [session]);
+
+  const { status, isCaller } = session;
+  const isVideo = session.callType === RTCCallType.Video;
+  const isTalking = status === P2PCallStatus.Talking;
+  const isRinging = status === P2PCallStatus.Calling;
+  const hasFailed = status === P2PCallStatus.Hangup;
+  const error = answerError || session.error;
+  const buttonSize = isVideo ? 48 : 56;
+
+  const answer = () => {
+    setAnswerError('');
+    onAnswer().catch((failure) => setAnswerError(failureMessage(failure, '接听失败')));
+  };
+  const tip = () => {
+    // A call that broke off still tells how long it was.
+    if (isTalking || (hasFailed && seconds > 0)) return isVideo ? '' : session.formatTime(seconds);
+    if (isCaller) return '正在等待对方接听...';
+    return `${name}邀请你${isVideo ? '视频' : '语音'}通话`;
+  };
+  const picture = (isBig: boolean, label: string) => ({
+    type: 'button' as const,
+    className: `zr-p2pcall-picture ${isBig ? 'is-big' : 'is-small'}`,
+    'aria-label': label,
+    disabled: isBig || !isTalking,
+  });
+
+  return (
+    <div className={`zr-p2pcall ${isVideo ? 'is-video' : 'is-audio'}${isTalking ? ' is-talking' : ''}`}>
+      <button
+        {...picture(!remoteVideoChangeBig, '放大我的画面')}
+        onClick={() => setRemoteVideoChangeBig(false)}
+      >
+        <video ref={own.player} autoPlay playsInline muted />
+      </button>
+      <button
+        {...picture(remoteVideoChangeBig, '放大对方画面')}
+        data-remote
+        onClick={() => setRemoteVideoChangeBig(true)}
+      >
+        {/* biome-ignore lint/a11y/useMediaCaption: nobody writes down what is said in a call */}
+        <video ref={remote.player} autoPlay playsInline />
+      </button>
+      <div className="zr-p2pcall-peer">
+        <CallPortrait uid={uid} state={hasFailed ? 'failed' : isTalking ? 'talking' : 'calling'} />
+        <h2 className="zr-p2pcall-name">{name}</h2>
+        <p className={seconds > 0 || isTalking ? 'zr-p2pcall-tip is-clock' : 'zr-p2pcall-tip'}>{tip()}</p>
+      </div>
+      <div className="zr-p2pcall-notices">
+        {error && (
+          <p className="zr-p2pcall-alert" role="alert">
+            <Icon name="alert" size={16} />
+            {error}
+          </p>
+        )}
+        {remote.blocked && <PlaySoundButton onClick={remote.play} />}
+      </div>
+      <div className="zr-p2pcall-footer">
+        <CallHangupButton size={buttonSize} onClick={onHangup} />
+        {isRinging && !isCaller && <CallAnswerButton size={buttonSize} onClick={answer} />}
+      </div>
+    </div>
+  );
+}
+
+function usePeerName(uid: string): string {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const peer = new Channel(uid, ChannelTypePerson);
+  useEffect(() => {
+    const channel = new Channel(uid, ChannelTypePerson);
+    const listener = (info: { channel: Channel }) => info.channel.isEqual(channel) && redraw();
+    im.channelManager.addListener(listener);
+    im.channelManager.fetchChannelInfo(channel).catch(() => {});
+    return () => im.channelManager.removeListener(listener);
+  }, [uid]);
+  return im.channelManager.getChannelInfo(peer)?.title ?? '';
+}
+
+/** Seconds since the call was answered. They stop with it. */
+function useCallClock(session: P2PCallSession): number {
+  const [seconds, setSeconds] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => {
+      if (session.status === P2PCallStatus.Talking) setSeconds(session.getCallSeconds());
+    }, 1_000);
+    return () => clearInterval(timer);
+  }, [session]);
+  return seconds;
+}
