@@ -26,6 +26,8 @@ export default defineConfig({
         '--disable-component-update',
         '--use-fake-device-for-media-stream',
         '--use-fake-ui-for-media-stream',
+        // Without it two pages find no way to each other on a machine that has no network.
+        '--allow-loopback-in-peer-connection',
         '--autoplay-policy=no-user-gesture-required',
       ],
     },

@@ -16,6 +16,7 @@ import { createServer } from './http/server.ts';
 import { Chat } from './im/Chat.ts';
 import { Events } from './im/Events.ts';
 import { Sockets } from './im/Sockets.ts';
+import { rtc } from './rtc/family.ts';
 import { Schedule } from './Schedule.ts';
 import type { Service } from './Service.ts';
 import { addLargeAccount } from './seed/large.ts';
@@ -63,7 +64,7 @@ export interface RunningService {
 }
 
 /** In the order in which their samples are filled in. */
-const families: Family[] = [messenger, hall, wallet];
+const families: Family[] = [messenger, hall, wallet, rtc];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
   const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;

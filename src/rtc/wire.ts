@@ -1,3 +1,5 @@
+import type { Payload } from '../im/wire';
+
 /** What page and service both know of calls. */
 
 export enum RTCCallType {
@@ -61,8 +63,7 @@ export const RoomCommand = {
 } as const;
 
 /** The message in which the service tells how a call ended. */
-export interface CallResultPayload {
-  type: number;
+export interface CallResultPayload extends Payload {
   content: string;
   second: number;
   call_type: RTCCallType;

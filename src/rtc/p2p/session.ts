@@ -1,6 +1,7 @@
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
 import { RTCApiClient } from '../api';
+import { callTime } from '../callTime';
 import type { LocalStream, RemoteStream } from '../conference/port';
 import { CALL_BUSY_TEXT, CallLimit, RTCCallType } from '../constants';
 import { RTCRoomSession, type RTCRoomSnapshot, RTCRoomStatus } from '../room/session';
@@ -162,9 +163,7 @@ export class P2PCallSession {
   }
 
   formatTime(seconds: number): string {
-    const parts = [Math.floor(seconds / 60) % 60, seconds % 60];
-    if (seconds >= 3600) parts.unshift(Math.floor(seconds / 3600));
-    return parts.map((part) => String(part).padStart(2, '0')).join(':');
+    return callTime(seconds);
   }
 
   private tellService(roomID: string, reason: RefuseReason): Promise<unknown> {

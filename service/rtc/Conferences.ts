@@ -1,0 +1,218 @@
+import { randomBytes } from 'node:crypto';
+import type { WebSocket } from 'ws';
+import { Line } from '../../src/rtc/conference/Line.ts';
+import type { TrackKind } from '../../src/rtc/conference/port.ts';
+import {
+  CLOSED_UNKNOWN,
+  type ClientFrame,
+  HEARTBEAT_MS,
+  type Hello,
+  RESUME_MS,
+  type ServerFrame,
+  type StreamRecord,
+} from '../../src/rtc/conference/wire.ts';
+
+const TICKET_MS = 60_000;
+const HELLO_MS = 10_000;
+/** Of a page that is being closed. */
+const GOING_AWAY = 1001;
+const MOST_STREAMS = 8;
+/** Whoever doesn't take so many frames has had its chance. */
+const MOST_WAITING = 2_000;
+
+interface Guest {
+  id: string;
+  uid: string;
+  room: string;
+  key: string;
+  line: Line<ServerFrame, ClientFrame>;
+  streams: Map<string, StreamRecord>;
+  socket: WebSocket;
+  heard: number;
+  /** Runs while the connection is lost. */
+  patience?: NodeJS.Timeout;
+}
+
+const newKey = () => randomBytes(24).toString('base64url');
+
+/**
+ * Who is in which conference. Sound and picture go straight from one participant to the other; here they only
+ * learn of each other.
+ */
+export class Conferences {
+  private readonly tickets = new Map<string, { room: string; uid: string; expires: number }>();
+  private readonly rooms = new Map<string, Map<string, Guest>>();
+  private readonly keys = new Map<string, Guest>();
+  private readonly sweep = setInterval(() => this.dropSilent(), HEARTBEAT_MS).unref();
+  private stopped = false;
+
+  /** `gone` hears of everybody who is in a room no longer, on whichever of their pages. */
+  constructor(private readonly gone: (room: string, uid: string) => void) {}
+
+  /** Lets this person into this room, once and soon. */
+  ticket(room: string, uid: string): string {
+    for (const [key, { expires }] of this.tickets) if (expires < Date.now()) this.tickets.delete(key);
+    const key = newKey();
+    this.tickets.set(key, { room, uid, expires: Date.now() + TICKET_MS });
+    return key;
+  }
+
+  accept(socket: WebSocket): void {
+    let guest: Guest | undefined;
+    const late = setTimeout(() => guest || socket.terminate(), HELLO_MS).unref();
+    socket.on('message', (data) => {
+      try {
+        if (!guest) {
+          guest = this.greet(socket, JSON.parse(String(data)) as Hello);
+          if (!guest) socket.close(CLOSED_UNKNOWN);
+        } else if (guest.socket === socket) this.hear(guest, String(data));
+      } catch {
+        socket.close(1007);
+      }
+    });
+    socket.on('error', () => {});
+    socket.on('close', (code) => {
+      clearTimeout(late);
+      if (guest?.socket === socket && this.keys.has(guest.key)) this.lost(guest, code);
+    });
+  }
+
+  stop(): void {
+    this.stopped = true;
+    clearInterval(this.sweep);
+    for (const { patience } of this.keys.values()) clearTimeout(patience);
+  }
+
+  private greet(socket: WebSocket, { key, seen }: Hello): Guest | undefined {
+    const known = this.keys.get(key);
+    if (known && Number.isInteger(seen)) {
+      clearTimeout(known.patience);
+      const { socket: old } = known;
+      known.socket = socket;
+      known.heard = Date.now();
+      old.terminate();
+      // The other end learns first what has arrived here.
+      socket.send(JSON.stringify({ seen: known.line.seen }));
+      known.line.attach((text) => socket.send(text), seen!);
+      return known;
+    }
+    const ticket = this.tickets.get(key);
+    this.tickets.delete(key);
+    if (!ticket || ticket.expires < Date.now()) return undefined;
+    return this.admit(socket, ticket.room, ticket.uid);
+  }
+
+  private admit(socket: WebSocket, room: string, uid: string): Guest {
+    const guest: Guest = {
+      id: newKey(),
+      uid,
+      room,
+      key: newKey(),
+      line: new Line((frame) => this.take(guest, frame)),
+      streams: new Map(),
+      socket,
+      heard: Date.now(),
+    };
+    const guests = this.rooms.get(room) ?? new Map<string, Guest>();
+    this.rooms.set(room, guests);
+    this.tellOthers(guest, { t: 'participant', participant: { id: guest.id, user: uid } });
+    const streams = [...guests.values()].flatMap((other) => [...other.streams.values()]);
+    guests.set(guest.id, guest);
+    this.keys.set(guest.key, guest);
+    guest.line.attach((text) => socket.send(text), 0);
+    guest.line.send({
+      t: 'joined',
+      key: guest.key,
+      conference: room,
+      self: guest.id,
+      participants: [...guests.values()].map((one) => ({ id: one.id, user: one.uid })),
+      streams,
+    });
+    return guest;
+  }
+
+  private hear(guest: Guest, text: string): void {
+    guest.heard = Date.now();
+    const before = guest.line.seen;
+    guest.line.receive(text);
+    if (guest.line.seen === before) guest.line.beat();
+  }
+
+  private take(guest: Guest, frame: ClientFrame): void {
+    switch (frame.t) {
+      case 'publish':
+        this.publish(guest, frame);
+        break;
+      case 'unpublish':
+        if (guest.streams.delete(frame.id)) this.tellOthers(guest, { t: 'ended', id: frame.id });
+        break;
+      case 'mute':
+        this.mute(guest, frame);
+        break;
+      case 'peer':
+        this.find(guest, frame.to)?.line.send({ t: 'peer', from: guest.id, signal: frame.signal });
+        break;
+      case 'text':
+        this.find(guest, frame.to)?.line.send({ t: 'text', from: guest.id, text: String(frame.text) });
+        break;
+      case 'leave':
+        this.remove(guest);
+    }
+  }
+
+  private publish(guest: Guest, { number, source }: Extract<ClientFrame, { t: 'publish' }>): void {
+    if (!Number.isInteger(number) || guest.streams.size >= MOST_STREAMS) return;
+    const { audio, video } = source;
+    const stream: StreamRecord = {
+      id: `${guest.id}:${number}`,
+      origin: guest.id,
+      source: { ...(audio && { audio: String(audio) }), ...(video && { video: String(video) }) },
+      muted: [],
+    };
+    guest.streams.set(stream.id, stream);
+    this.tellOthers(guest, { t: 'stream', stream });
+  }
+
+  private mute(guest: Guest, { id, kind, muted }: Extract<ClientFrame, { t: 'mute' }>): void {
+    const stream = guest.streams.get(id);
+    if (!stream || (kind !== 'audio' && kind !== 'video')) return;
+    const others = stream.muted.filter((other: TrackKind) => other !== kind);
+    stream.muted = muted ? [...others, kind] : others;
+    this.tellOthers(guest, { t: 'muted', id, kind, muted: !!muted });
+  }
+
+  private find(guest: Guest, id: string): Guest | undefined {
+    return this.rooms.get(guest.room)?.get(id);
+  }
+
+  private tellOthers(guest: Guest, frame: ServerFrame): void {
+    for (const other of [...(this.rooms.get(guest.room)?.values() ?? [])]) {
+      if (other === guest) continue;
+      other.line.send(frame);
+      if (other.line.backlog > MOST_WAITING) this.remove(other);
+    }
+  }
+
+  private lost(guest: Guest, code: number): void {
+    guest.line.detach();
+    if (this.stopped) return;
+    if (code === GOING_AWAY) this.remove(guest);
+    else guest.patience = setTimeout(() => this.remove(guest), RESUME_MS).unref();
+  }
+
+  private remove(guest: Guest): void {
+    const guests = this.rooms.get(guest.room);
+    if (!guests?.delete(guest.id)) return;
+    clearTimeout(guest.patience);
+    this.keys.delete(guest.key);
+    if (!guests.size) this.rooms.delete(guest.room);
+    for (const id of guest.streams.keys()) this.tellOthers(guest, { t: 'ended', id });
+    this.tellOthers(guest, { t: 'left', id: guest.id });
+    if (![...guests.values()].some(({ uid }) => uid === guest.uid)) this.gone(guest.room, guest.uid);
+  }
+
+  private dropSilent(): void {
+    const oldest = Date.now() - 3 * HEARTBEAT_MS;
+    for (const { socket, heard } of this.keys.values()) if (heard < oldest) socket.terminate();
+  }
+}

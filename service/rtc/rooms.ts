@@ -1,0 +1,189 @@
+import { randomUUID } from 'node:crypto';
+import { ChannelTypePerson } from '../../src/im/wire.ts';
+import { callTime } from '../../src/rtc/callTime.ts';
+import {
+  type CallResultPayload,
+  ParticipantStatus,
+  type RefuseReason,
+  RoomCommand,
+  type RTCCallType,
+  type RTCRoomRecord,
+} from '../../src/rtc/wire.ts';
+import { Refusal } from '../http/Refusal.ts';
+import type { Service } from '../Service.ts';
+import { channelID, channelType } from '../store/channels.ts';
+import { type CallRoom, callRows } from './rows.ts';
+
+/** A little more than pages let it ring, since theirs is the first word. */
+const UNANSWERED_MS = 70_000;
+const MINUTE_MS = 60_000;
+const KEPT_MS = 86_400_000;
+/** Who gives up after so long hasn't changed their mind: nobody came. */
+const RUNG_LONG_SECONDS = 55;
+const CALL_RESULT = 9989;
+
+const { invited, inside, out } = ParticipantStatus;
+
+type Outcome = RefuseReason | 'cancel';
+const outcomes: Record<Outcome, string> = {
+  reject: '已拒绝',
+  busy: '忙线中',
+  timeout: '无人接听',
+  cancel: '已取消',
+};
+
+const betweenTwo = ({ channel }: CallRoom) => channelType(channel) === ChannelTypePerson;
+const statusOf = ({ people }: CallRoom, uid: string) => people.find((one) => one.uid === uid)?.status;
+
+/** A room that this person was called to, or has called others to. */
+export function roomOf({ store }: Service, uid: string, id: string): CallRoom {
+  const room = callRows(store).rooms.get(id);
+  if (!room || statusOf(room, uid) === undefined) throw new Refusal('通话不存在', 404);
+  return room;
+}
+
+export function roomView(viewer: string, room: CallRoom): RTCRoomRecord {
+  return {
+    ...facts(room),
+    channel_id: channelID(viewer, room.channel),
+    channel_type: channelType(room.channel),
+  };
+}
+
+/** Without the chat, whose id depends on the reader. */
+function facts({ id, call_type, owner, started_at, ended_at, people }: CallRoom) {
+  return {
+    room_id: id,
+    call_type,
+    owner,
+    inviter: owner,
+    started_at,
+    participants: people,
+    ...(ended_at && { ended_at }),
+  };
+}
+
+export function openRoom(
+  service: Service,
+  owner: string,
+  channel: string,
+  uids: string[],
+  call_type: RTCCallType,
+): CallRoom {
+  const { store, clock, schedule } = service;
+  const now = clock.seconds();
+  const id = `room-${randomUUID()}`;
+  const people = [owner, ...uids].map((uid) => ({ uid, status: invited }));
+  const fresh = { id, channel, call_type, owner, created_at: now, started_at: 0, alive_at: now, people };
+  const room = callRows(store).rooms.put(id, fresh);
+  schedule.plan(clock.now() + UNANSWERED_MS, 'rtc.unanswered', id);
+  schedule.plan(clock.now() + MINUTE_MS, 'rtc.alive', id);
+  tell(service, room, RoomCommand.invoke, {}, uids);
+  return room;
+}
+
+export function enter(service: Service, room: CallRoom, uid: string): CallRoom {
+  if (room.ended_at) throw new Refusal('通话已结束');
+  if (statusOf(room, uid) === out) throw new Refusal('你已离开该通话');
+  const next = setStatus(service, room, uid, inside);
+  // A callee that still rings would take the caller's coming for an answer of its own.
+  if (uid !== room.owner) tell(service, next, RoomCommand.joined, { participant: uid });
+  return next;
+}
+
+export function refuse(service: Service, room: CallRoom, uid: string, reason: RefuseReason): void {
+  if (room.ended_at || statusOf(room, uid) !== invited) return;
+  const next = setStatus(service, room, uid, out);
+  tell(service, next, RoomCommand.refuse, { participant: uid });
+  if (betweenTwo(room) || isEmpty(next)) end(service, next, reason);
+}
+
+export function cancel(service: Service, room: CallRoom, uid: string): void {
+  if (uid !== room.owner) throw new Refusal('只有发起人可以取消通话', 403);
+  if (room.ended_at) return;
+  if (room.started_at) throw new Refusal('通话已经开始', 409);
+  tell(service, room, RoomCommand.cancel, { participant: uid });
+  end(service, room, 'cancel');
+}
+
+/** Also of somebody who has vanished. */
+export function hangUp(service: Service, room: CallRoom, uid: string): void {
+  if (room.ended_at || statusOf(room, uid) === out) return;
+  if (uid === room.owner && !room.started_at) cancel(service, room, uid);
+  else if (statusOf(room, uid) === invited) refuse(service, room, uid, 'reject');
+  else {
+    const next = setStatus(service, room, uid, out);
+    tell(service, next, RoomCommand.hangup, { participant: uid });
+    if (betweenTwo(room) || isEmpty(next)) end(service, next, 'cancel');
+  }
+}
+
+/** Whoever hasn't come by now doesn't come any more. */
+export function countUnanswered(service: Service, id: string): void {
+  const { rooms } = callRows(service.store);
+  for (const { uid, status } of rooms.get(id)?.people ?? []) {
+    if (status === invited) refuse(service, rooms.get(id)!, uid, 'timeout');
+  }
+}
+
+export function noteAlive({ store, clock, schedule }: Service, id: string): void {
+  const { rooms } = callRows(store);
+  const room = rooms.get(id);
+  if (!room || room.ended_at) return;
+  rooms.patch(id, { alive_at: clock.seconds() });
+  schedule.plan(clock.now() + MINUTE_MS, 'rtc.alive', id);
+}
+
+/** No call outlives the service: whoever took part has lost the others. */
+export function endRoomsLeftOpen(service: Service): void {
+  for (const room of [...callRows(service.store).rooms.values()]) {
+    if (!room.ended_at) end(service, room, 'cancel', Math.min(service.clock.seconds(), room.alive_at + 60));
+  }
+}
+
+function end(service: Service, room: CallRoom, outcome: Outcome, at = service.clock.seconds()): void {
+  const { store, clock, schedule, chat } = service;
+  const ended = callRows(store).rooms.patch(room.id, { ended_at: at });
+  for (const kind of ['rtc.unanswered', 'rtc.alive']) schedule.drop(kind, room.id);
+  schedule.plan(clock.now() + KEPT_MS, 'rtc.forget', room.id);
+  tell(service, ended, RoomCommand.ended, {});
+  const rungLong = outcome === 'cancel' && at - room.created_at >= RUNG_LONG_SECONDS;
+  const payload = callResult(ended, rungLong ? 'timeout' : outcome);
+  const red_dot = payload.is_answered ? 0 : 1;
+  chat.post({ channel: room.channel, from: room.owner, payload, red_dot });
+}
+
+export function callResult(
+  { id, call_type, started_at, ended_at }: Pick<CallRoom, 'id' | 'call_type' | 'started_at' | 'ended_at'>,
+  outcome: Outcome,
+): CallResultPayload {
+  const second = started_at ? Math.max(0, ended_at! - started_at) : 0;
+  return {
+    type: CALL_RESULT,
+    content: started_at ? `通话时长 ${callTime(second)}` : outcomes[outcome],
+    second,
+    call_type,
+    is_answered: started_at ? 1 : 0,
+    room_id: id,
+  };
+}
+
+const isEmpty = ({ people }: CallRoom) => !people.some(({ status }) => status === inside);
+
+function setStatus({ store, clock }: Service, room: CallRoom, uid: string, status: number): CallRoom {
+  const people = room.people.map((one) => (one.uid === uid ? { uid, status } : one));
+  const together = people.filter((one) => one.status === inside).length > 1;
+  const started_at = room.started_at || (together ? clock.seconds() : 0);
+  return callRows(store).rooms.patch(room.id, { people, started_at });
+}
+
+/** Only those who are there hear it: what is told of a call is worth nothing later. */
+function tell(
+  { events }: Service,
+  room: CallRoom,
+  cmd: string,
+  about: { participant?: string },
+  uids = room.people.map(({ uid }) => uid),
+): void {
+  events.live({ uids }, { channel: room.channel, cmd, param: { ...facts(room), ...about } });
+}

@@ -1,0 +1,112 @@
+import type { FastifyRequest } from 'fastify';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import type { JoinToken } from '../../src/rtc/conference/wire.ts';
+import {
+  ParticipantStatus,
+  type RefuseReason,
+  type RTCCallConfig,
+  type RTCPrejoinReply,
+} from '../../src/rtc/wire.ts';
+import { groupOf } from '../http/access.ts';
+import { Fields } from '../http/fields.ts';
+import { Refusal } from '../http/Refusal.ts';
+import type { Routes } from '../http/server.ts';
+import type { Service } from '../Service.ts';
+import { channelKey } from '../store/channels.ts';
+import type { Store } from '../store/Store.ts';
+import { Conferences } from './Conferences.ts';
+import { cancel, endRoomsLeftOpen, enter, hangUp, openRoom, refuse, roomOf, roomView } from './rooms.ts';
+import { callRows } from './rows.ts';
+
+export const CONFERENCE_PATH = '/rtc';
+const MOST_PEOPLE = 6;
+const reasons: RefuseReason[] = ['reject', 'busy', 'timeout'];
+
+const conferences = new WeakMap<Service, Conferences>();
+
+export function conferencesOf(service: Service): Conferences {
+  return conferences.get(service)!;
+}
+
+type InRoom = { Params: { id: string } };
+
+export const callRoutes: Routes = (api, service) => {
+  const { store } = service;
+  const meetings = new Conferences((id, uid) => {
+    const room = callRows(store).rooms.get(id);
+    if (room) hangUp(service, room, uid);
+  });
+  conferences.set(service, meetings);
+  api.addHook('onClose', async () => meetings.stop());
+  endRoomsLeftOpen(service);
+
+  api.get('/rtc/config', async (): Promise<RTCCallConfig> => {
+    return { enabled: true, engine: 'owt', protocol: '1.1', room_max_count: MOST_PEOPLE };
+  });
+
+  api.post('/rtc/rooms', async ({ uid, body }) => {
+    const fields = new Fields(body);
+    const uids = fields.texts('uids').filter((other) => other !== uid);
+    if (!uids.length || uids.length >= MOST_PEOPLE) throw new Refusal('邀请人数超出音视频房间限制');
+    const channel = callChannel(store, uid, fields, uids);
+    return roomView(uid, openRoom(service, uid, channel, uids, fields.flag('call_type')));
+  });
+
+  api.get<InRoom>('/rtc/rooms/:id', async ({ uid, params }) =>
+    roomView(uid, roomOf(service, uid, params.id)),
+  );
+
+  api.post<InRoom>('/rtc/rooms/:id/prejoin', async (request): Promise<RTCPrejoinReply> => {
+    const { uid, params, hostname } = request;
+    const room = roomOf(service, uid, params.id);
+    const isOut = room.people.some((one) => one.uid === uid && one.status === ParticipantStatus.out);
+    if (room.ended_at || isOut) throw new Refusal('通话已结束');
+    const token: JoinToken = { address: conferenceAddress(request), key: meetings.ticket(room.id, uid) };
+    return {
+      ...roomView(uid, room),
+      token: Buffer.from(JSON.stringify(token)).toString('base64url'),
+      ice_servers: [{ urls: `stun:${hostname}:3478` }],
+    };
+  });
+
+  api.post<InRoom>('/rtc/rooms/:id/joined', async ({ uid, params }) =>
+    roomView(uid, enter(service, roomOf(service, uid, params.id), uid)),
+  );
+
+  // A call that failed is ended twice, so each of these may come again.
+  api.post<InRoom>('/rtc/rooms/:id/hangup', async ({ uid, params }) => {
+    hangUp(service, roomOf(service, uid, params.id), uid);
+    return {};
+  });
+
+  api.post<InRoom>('/rtc/rooms/:id/cancel', async ({ uid, params }) => {
+    cancel(service, roomOf(service, uid, params.id), uid);
+    return {};
+  });
+
+  api.post<InRoom>('/rtc/rooms/:id/refuse', async ({ uid, params, body }) => {
+    const reason = new Fields(body).text('reason', 'reject') as RefuseReason;
+    if (!reasons.includes(reason)) throw new Refusal('请求参数不正确');
+    refuse(service, roomOf(service, uid, params.id), uid, reason);
+    return {};
+  });
+};
+
+function conferenceAddress({ protocol, host }: FastifyRequest): string {
+  return `${protocol === 'https' ? 'wss' : 'ws'}://${host}${CONFERENCE_PATH}`;
+}
+
+/** The chat of a call, if all of these may be called there. */
+function callChannel(store: Store, uid: string, fields: Fields, uids: string[]): string {
+  const id = fields.text('channel_id');
+  const type = fields.int('channel_type');
+  if (type === ChannelTypeGroup) {
+    groupOf(store, uid, id);
+    if (uids.some((other) => store.member(id, other)?.status !== 1)) throw new Refusal('只能邀请群成员');
+  } else if (type === ChannelTypePerson) {
+    const [mine, theirs] = [store.relation(uid, id), store.relation(id, uid)];
+    const friends = mine?.friend && theirs?.friend && !mine.black && !theirs.black;
+    if (uids.length !== 1 || uids[0] !== id || !friends) throw new Refusal('对方还不是你的好友，无法通话');
+  } else throw new Refusal('该聊天不支持通话');
+  return channelKey(uid, id, type);
+}

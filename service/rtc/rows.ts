@@ -1,0 +1,20 @@
+import type { RTCCallType } from '../../src/rtc/wire.ts';
+import { perStore } from '../store/perStore.ts';
+
+export interface CallRoom {
+  id: string;
+  /** Key of the chat in which the call is held. */
+  channel: string;
+  call_type: RTCCallType;
+  owner: string;
+  /** All times in seconds. */
+  created_at: number;
+  /** 0 until somebody has answered. */
+  started_at: number;
+  /** When the call was last known to go on. */
+  alive_at: number;
+  ended_at?: number;
+  people: { uid: string; status: number }[];
+}
+
+export const callRows = perStore((store) => ({ rooms: store.table<CallRoom>('callRooms') }));

@@ -1,0 +1,211 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { Signalling } from '../../src/rtc/conference/Signalling.ts';
+import type { ClientFrame, ServerFrame } from '../../src/rtc/conference/wire.ts';
+import { RoomCommand } from '../../src/rtc/wire.ts';
+import type { Peer } from '../testing/Peer.ts';
+import { startTestService, type TestService } from '../testing/startTestService.ts';
+
+let service: TestService;
+
+beforeEach(async () => {
+  vi.stubGlobal('WebSocket', WebSocket);
+  service = await startTestService();
+});
+afterEach(() => service.stop());
+
+const GROUP = 'g_700503';
+
+async function call(caller: Peer, uids: string[], group = false): Promise<string> {
+  const chat = group ? { channel_id: GROUP, channel_type: 2 } : { channel_id: uids[0], channel_type: 1 };
+  const body = { name: '', ...chat, uids, call_type: 0, invite_on: 1 };
+  const reply = await caller.ask('POST', 'rtc/rooms', body);
+  expect(reply.status).toBe(200);
+  return reply.body.room_id;
+}
+
+const step = (peer: Peer, room: string, name: string, body: object = {}) =>
+  peer.ask('POST', `rtc/rooms/${room}/${name}`, body);
+
+const results = (peer: Peer) =>
+  peer.messages.filter(({ payload }) => payload.type === 9989).map(({ payload }) => payload.content);
+
+/** Goes into the conference of a room as a page does. */
+async function meet(peer: Peer, room: string) {
+  const { body } = await step(peer, room, 'prejoin');
+  const frames: ServerFrame[] = [];
+  let lost = false;
+  const signalling = new Signalling(body.token, {
+    frame: (frame) => frames.push(frame),
+    lost: () => {
+      lost = true;
+    },
+  });
+  const find = async <T extends ServerFrame['t']>(t: T) => {
+    await vi.waitFor(() => expect(frames.some((frame) => frame.t === t)).toBe(true), 5_000);
+    return frames.findLast((frame) => frame.t === t) as Extract<ServerFrame, { t: T }>;
+  };
+  const { self } = await find('joined');
+  return { signalling, frames, find, self, isLost: () => lost };
+}
+
+test('a call between two is told to both sides as each sees it, and leaves one message', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  expect((await b.command(RoomCommand.invoke)).payload.param).toMatchObject({
+    room_id: room,
+    channel_id: a.uid,
+    channel_type: 1,
+    inviter: a.uid,
+    call_type: 0,
+  });
+
+  expect((await step(a, room, 'joined')).body.started_at).toBe(0);
+  const joined = await step(b, room, 'joined');
+  expect(joined.body).toMatchObject({ channel_id: a.uid, started_at: expect.any(Number) });
+  expect((await a.command(RoomCommand.joined)).payload.param).toMatchObject({
+    participant: b.uid,
+    channel_id: b.uid,
+  });
+  // The caller's coming must not look like an answer.
+  expect(b.commands(RoomCommand.joined).map(({ payload }) => payload.param)).toMatchObject([
+    { participant: b.uid },
+  ]);
+  expect((await step(a, room, 'cancel')).status).toBe(409);
+
+  service.control.advanceClock(135_000);
+  await step(b, room, 'hangup');
+  await step(b, room, 'hangup');
+  await step(a, room, 'cancel');
+  await a.message(({ payload }) => payload.type === 9989);
+  await b.command(RoomCommand.ended);
+  expect(results(a)).toEqual(['通话时长 02:15']);
+  const [message] = b.messages;
+  expect(message).toMatchObject({ from_uid: a.uid, header: { red_dot: 0 }, payload: { is_answered: 1 } });
+  expect((await a.ask('GET', `rtc/rooms/${room}`)).body.ended_at).toBeGreaterThan(0);
+});
+
+test.each([
+  ['已拒绝', 'refuse', { reason: 'reject' }, 1_000],
+  ['忙线中', 'refuse', { reason: 'busy' }, 1_000],
+  ['已取消', 'cancel', {}, 5_000],
+  // The caller's page gives up after a minute.
+  ['无人接听', 'cancel', {}, 60_000],
+  ['无人接听', undefined, {}, 70_000],
+  // Left while it still rang.
+  ['已拒绝', 'hangup', {}, 1_000],
+])('a call that nobody answered reads "%s" after %s', async (text, name, body, after) => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  service.control.advanceClock(after);
+  if (name) await step(name === 'cancel' ? a : b, room, name, body);
+  const message = await b.message();
+  expect(message).toMatchObject({ header: { red_dot: 1 }, payload: { content: text, is_answered: 0 } });
+  expect(results(b)).toHaveLength(1);
+});
+
+test('only friends and members are called, and only who was called gets in', async () => {
+  const a = await service.login('知夏');
+  const stranger = await service.login('半夏');
+  const chat = { channel_type: 1, call_type: 0 };
+  const refused = { ...chat, channel_id: stranger.uid, uids: [stranger.uid] };
+  expect((await a.ask('POST', 'rtc/rooms', refused)).status).toBe(400);
+  const outsider = { ...chat, channel_id: GROUP, channel_type: 2, uids: [stranger.uid] };
+  expect((await a.ask('POST', 'rtc/rooms', outsider)).status).toBe(400);
+
+  const b = await service.login('南栖');
+  const room = await call(a, [b.uid]);
+  for (const name of ['prejoin', 'joined', 'hangup', 'cancel', 'refuse']) {
+    expect((await step(stranger, room, name)).status).toBe(404);
+  }
+  expect((await step(b, room, 'cancel')).status).toBe(403);
+});
+
+test('a group call goes on without those who refuse or leave, and ends with the last one', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('小满');
+  const c = await service.connect('江晚');
+  const room = await call(a, [b.uid, c.uid], true);
+  await step(a, room, 'joined');
+  await step(b, room, 'joined');
+  // Whoever hasn't answered by now is counted as having refused.
+  service.control.advanceClock(70_000);
+  expect((await a.command(RoomCommand.refuse)).payload.param).toMatchObject({ participant: c.uid });
+  expect((await step(c, room, 'prejoin')).status).toBe(400);
+  await step(a, room, 'hangup');
+  expect((await b.command(RoomCommand.hangup)).payload.param).toMatchObject({ participant: a.uid });
+  expect(results(b)).toEqual([]);
+  await step(b, room, 'hangup');
+  await c.message(({ payload }) => payload.type === 9989);
+  expect(results(c)).toEqual([expect.stringMatching(/^通话时长 01:1\d$/)]);
+});
+
+test('a broken conference connection comes back, and nothing that was said meanwhile is lost or doubled', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  const one = await meet(a, room);
+  const two = await meet(b, room);
+  expect(await one.find('participant')).toMatchObject({ participant: { id: two.self, user: b.uid } });
+
+  const say = (from: typeof one, to: string, text: string) =>
+    from.signalling.send({ t: 'text', to, text } satisfies ClientFrame);
+  say(one, two.self, '1');
+  (one.signalling as unknown as { socket: WebSocket }).socket.terminate();
+  say(one, two.self, '2');
+  say(two, one.self, '3');
+  const texts = ({ frames }: typeof one) =>
+    frames.flatMap((frame) => (frame.t === 'text' ? [frame.text] : []));
+  await vi.waitFor(() => expect([texts(one), texts(two)]).toEqual([['3'], ['1', '2']]), 5_000);
+  expect(one.isLost()).toBe(false);
+
+  await Promise.all([step(a, room, 'joined'), step(b, room, 'joined')]);
+  // As a page that is being closed: nobody waits for it.
+  (two.signalling as unknown as { socket: WebSocket }).socket.close(1001);
+  await a.command(RoomCommand.ended);
+  expect(await one.find('left')).toMatchObject({ id: two.self });
+  one.signalling.close();
+  two.signalling.close();
+});
+
+test('a join token opens one conference once', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const { body } = await step(a, await call(a, [b.uid]), 'prejoin');
+  const enter = () =>
+    new Promise((resolve) => {
+      const signalling = new Signalling(body.token, {
+        frame: () => {
+          signalling.close();
+          resolve('in');
+        },
+        lost: () => resolve('refused'),
+      });
+    });
+  expect([await enter(), await enter()]).toEqual(['in', 'refused']);
+});
+
+test('no call outlives the service', async () => {
+  await service.stop();
+  const dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
+  onTestFinished(() => rmSync(dataDir, { recursive: true }));
+  service = await startTestService({ dataDir });
+  const { port } = service;
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  await Promise.all([step(a, room, 'joined'), step(b, room, 'joined')]);
+  await service.stop();
+  // A service that was off for a day adds no day to the call.
+  service = await startTestService({ dataDir, port, startAt: Date.now() + 86_400_000 });
+  const state = await a.ask('GET', `rtc/rooms/${room}`);
+  expect(state.body.ended_at).toBeGreaterThan(0);
+  await a.connect(a.lastEvent);
+  await a.message(({ payload }) => payload.type === 9989);
+  expect(results(a)).toEqual([expect.stringMatching(/^通话时长 0[01]:/)]);
+});
