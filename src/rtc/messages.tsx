@@ -1,9 +1,9 @@
 import { Icon } from '../base/Components/Look/Icon';
-import { numberOf, textOf } from '../base/Messages/Contents/payloadValues';
 import { MessageBase } from '../base/Messages/MessageBase';
 import { MessageCell } from '../base/Messages/MessageCell';
 import { MessageHead } from '../base/Messages/MessageHead';
 import { MessageContentTypeConst } from '../base/Service/Const';
+import { numberOf, textOf } from '../base/Utils/jsonValues';
 import { MessageContent } from '../im/MessageContent';
 import { RTCCallType } from './constants';
 import './messages.css';

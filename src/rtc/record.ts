@@ -1,3 +1,4 @@
+import { textOf } from '../base/Utils/jsonValues';
 import { type RTCCallConfig, RTCCallType, type RTCPrejoinReply, type RTCRoomRecord } from './wire';
 
 /** What a session keeps of its room. */
@@ -12,7 +13,6 @@ export interface RoomFacts {
   participantUIDs: string[];
 }
 
-const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 const isCallType = (value: unknown) => value === RTCCallType.Audio || value === RTCCallType.Video;
 
 /** The facts after a record has arrived. Records may lack any field, and what they lack stays. */
@@ -20,18 +20,18 @@ export function mergeRoom(facts: RoomFacts, record: Partial<RTCRoomRecord>, ownU
   const { channel_id, channel_type, call_type, started_at, owner, inviter, participants } = record;
   const next: RoomFacts = {
     // Nobody calls themselves: a record that says so was written for the other side.
-    channelID: text(channel_id) === ownUID ? facts.channelID : text(channel_id) || facts.channelID,
+    channelID: textOf(channel_id) === ownUID ? facts.channelID : textOf(channel_id) || facts.channelID,
     channelType: Number(channel_type) || facts.channelType,
     callType: isCallType(call_type) ? call_type! : facts.callType,
     startedAt: Number.isInteger(started_at) && started_at! >= 0 ? started_at! : facts.startedAt,
-    inviter: text(owner) || text(inviter) || facts.inviter,
+    inviter: textOf(owner) || textOf(inviter) || facts.inviter,
     participantUIDs: facts.participantUIDs,
   };
   const listed = Array.isArray(participants) ? participants : undefined;
   if (listed) {
     const uids = listed
       .filter((entry) => typeof entry === 'string' || (entry?.status ?? 0) === 0 || entry.status === 1)
-      .map((entry) => (typeof entry === 'string' ? entry : text(entry.uid)));
+      .map((entry) => (typeof entry === 'string' ? entry : textOf(entry.uid)));
     next.participantUIDs = othersOf(uids, ownUID);
   }
   if (!listed || listed.some((entry) => typeof entry === 'string')) {
@@ -46,7 +46,7 @@ export function othersOf(uids: string[], ownUID: string): string[] {
 }
 
 export function ownerOf({ owner, inviter }: Partial<RTCRoomRecord>): string {
-  return text(owner) || text(inviter);
+  return textOf(owner) || textOf(inviter);
 }
 
 export function checkConfig(config: RTCCallConfig | undefined): RTCCallConfig {

@@ -1,4 +1,5 @@
 import { Channel } from '../../im/Channel';
+import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
 import { RTCApiClient } from '../api';
 import { callTime } from '../callTime';
@@ -43,7 +44,7 @@ export class P2PCallSession {
   private startAnswerTime = 0;
   private callTimer?: ReturnType<typeof setTimeout>;
   private inviting?: Promise<void>;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners<[]>();
 
   constructor(
     private readonly api = RTCApiClient.shared(),
@@ -57,11 +58,11 @@ export class P2PCallSession {
     return this.status !== P2PCallStatus.None && this.status !== P2PCallStatus.Hangup;
   }
 
-  addListener(listener: () => void): () => void {
-    this.listeners.add(listener);
+  readonly addListener = (listener: () => void): (() => void) => {
+    const stop = this.listeners.add(listener);
     listener();
-    return () => this.listeners.delete(listener);
-  }
+    return stop;
+  };
 
   /** Begins to ring. The callee gives the invitation. */
   setupCall(
@@ -218,6 +219,6 @@ export class P2PCallSession {
   }
 
   private notify(): void {
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 }

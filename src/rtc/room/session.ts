@@ -1,6 +1,8 @@
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage, type RequestFailure } from '../../base/Utils/Failure';
+import { textOf } from '../../base/Utils/jsonValues';
 import type { Channel } from '../../im/Channel';
+import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
 import { RTCApiClient } from '../api';
 import type {
@@ -115,7 +117,7 @@ export class RTCRoomSession {
   private audioEnabled = true;
   private videoEnabled = false;
   private mediaChanging = false;
-  private readonly listeners = new Set<(snapshot: RTCRoomSnapshot) => void>();
+  private readonly listeners = new Listeners<[RTCRoomSnapshot]>();
   private readonly participantUsers = new Map<string, string>();
   private readonly remoteStreams = new Map<string, RTCRemoteStreamEntry>();
   private readonly pendingSubscriptions = new Map<string, Promise<void>>();
@@ -129,9 +131,9 @@ export class RTCRoomSession {
   ) {}
 
   addListener(listener: (snapshot: RTCRoomSnapshot) => void): () => void {
-    this.listeners.add(listener);
+    const stop = this.listeners.add(listener);
     listener(this.getSnapshot());
-    return () => this.listeners.delete(listener);
+    return stop;
   }
 
   getSnapshot(): RTCRoomSnapshot {
@@ -153,7 +155,7 @@ export class RTCRoomSession {
   // Beginning
 
   prepareIncoming(invitation: Partial<RTCRoomRecord>): boolean {
-    const roomID = String(invitation.room_id ?? '').trim();
+    const roomID = textOf(invitation.room_id).trim();
     if (!roomID || this.isBusy()) return false;
     this.begin(RTCRoomStatus.Invited);
     this.roomID = roomID;
@@ -190,7 +192,7 @@ export class RTCRoomSession {
         uids: participantUIDs,
         callType,
       });
-      const roomID = String(room?.room_id ?? '');
+      const roomID = textOf(room?.room_id);
       if (!this.current(version)) {
         // Nobody is here any more to hold the call that rings at the others'.
         if (roomID && this.isLogin(login)) await this.api.cancel(roomID).catch(ignore);
@@ -722,8 +724,7 @@ export class RTCRoomSession {
   }
 
   private emit(): void {
-    const snapshot = this.getSnapshot();
-    for (const listener of [...this.listeners]) listener(snapshot);
+    this.listeners.tell(this.getSnapshot());
   }
 }
 

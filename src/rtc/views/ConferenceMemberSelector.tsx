@@ -4,6 +4,7 @@ import { PickRow } from '../../base/Components/List/PickRow';
 import { Empty, Loading } from '../../base/Components/Look/States';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
+import { useBusy } from '../../base/Utils/useBusy';
 import type { Channel, Subscriber } from '../../im/Channel';
 import { RTCCallType } from '../constants';
 import './conference.css';
@@ -22,7 +23,7 @@ export function ConferenceMemberSelector(props: ConferenceMemberSelectorProps) {
   const { channel, callType, maxSelected = 8, onCancel, onStart } = props;
   const [members, setMembers] = useState<Subscriber[]>();
   const [selected, setSelected] = useState<string[]>([]);
-  const [starting, setStarting] = useState(false);
+  const [starting, run] = useBusy();
   const [error, setError] = useState('');
 
   useEffect(() => {
@@ -41,15 +42,13 @@ export function ConferenceMemberSelector(props: ConferenceMemberSelectorProps) {
     setError('');
     setSelected(chosen ? selected.filter((other) => other !== uid) : [...selected, uid]);
   };
-  const start = async () => {
+  const start = () => {
     setError('');
-    setStarting(true);
-    try {
-      await onStart(selected);
-    } catch (failure) {
-      setError(failureMessage(failure, '发起群聊音视频失败'));
-    }
-    setStarting(false);
+    run(
+      () => onStart(selected),
+      () => {},
+      (failure) => setError(failureMessage(failure, '发起群聊音视频失败')),
+    );
   };
 
   return (

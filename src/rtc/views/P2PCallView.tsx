@@ -1,6 +1,7 @@
-import { useEffect, useReducer, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
 import { failureMessage } from '../../base/Utils/Failure';
+import { useRedraw } from '../../base/Utils/useRedraw';
 import { im } from '../../im';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
@@ -19,14 +20,13 @@ interface P2PCallViewProps {
 /** A call between two on both sides: while it rings, while they talk, and when it has failed. */
 export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
   const session = P2PCallSession.shared();
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useRedraw(session.addListener);
   const [remoteVideoChangeBig, setRemoteVideoChangeBig] = useState(false);
   const [answerError, setAnswerError] = useState('');
   const name = usePeerName(uid);
   const seconds = useCallClock(session);
   const own = usePlayback<HTMLVideoElement>(session.localStream?.mediaStream);
   const remote = usePlayback<HTMLVideoElement>(session.remoteStream?.mediaStream);
-  useEffect(() => session.addListener(redraw), [session]);
 
   const { status, isCaller } = session;
   const isVideo = session.callType === RTCCallType.Video;
@@ -92,7 +92,7 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
 }
 
 function usePeerName(uid: string): string {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   const peer = new Channel(uid, ChannelTypePerson);
   useEffect(() => {
     const channel = new Channel(uid, ChannelTypePerson);
@@ -100,7 +100,7 @@ function usePeerName(uid: string): string {
     im.channelManager.addListener(listener);
     im.channelManager.fetchChannelInfo(channel).catch(() => {});
     return () => im.channelManager.removeListener(listener);
-  }, [uid]);
+  }, [uid, redraw]);
   return im.channelManager.getChannelInfo(peer)?.title ?? '';
 }
 

@@ -1,4 +1,5 @@
-import { useEffect, useReducer } from 'react';
+import { useEffect } from 'react';
+import { useRedraw } from '../../base/Utils/useRedraw';
 import { im } from '../../im';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
@@ -11,7 +12,7 @@ export function callUserName(uid: string): string {
 
 /** Asks for people who aren't known yet, and draws the view again when their names come. */
 export function useUserNames(uids: string[]): void {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   const key = uids.join();
   useEffect(() => {
     const wanted = key.split(',').filter(Boolean);
@@ -24,5 +25,5 @@ export function useUserNames(uids: string[]): void {
       if (!im.channelManager.getChannelInfo(channel)) im.channelManager.needChannelInfo(channel);
     }
     return () => im.channelManager.removeListener(listener);
-  }, [key]);
+  }, [key, redraw]);
 }
