@@ -1,5 +1,5 @@
-import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
-import { ChannelTypeCustomerService, channelKey } from '../store/channels.ts';
+import { ChannelTypeCustomerService, ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import { channelKey } from '../store/channels.ts';
 import type { Group, Member } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import type { Fields } from './fields.ts';

@@ -1,4 +1,5 @@
 import {
+  ChannelTypeCustomerService,
   ChannelTypeGroup,
   ChannelTypePerson,
   type ClientFrame,
@@ -10,7 +11,7 @@ import {
   WIRE_VERSION,
 } from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
-import { ChannelTypeCustomerService, channelKey, groupOfChannel } from '../store/channels.ts';
+import { channelKey, groupOfChannel } from '../store/channels.ts';
 import type { StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { sessionOf } from '../store/sessions.ts';

@@ -1,6 +1,6 @@
 import type { SystemPayload } from '../../src/im/wire.ts';
+import { SystemType } from '../../src/im/wire.ts';
 import type { Store } from '../store/Store.ts';
-import { SystemMessage } from './contentTypes.ts';
 
 /** Lines that the service writes into a group's chat. A reader who is named in one reads "你" there. */
 
@@ -13,22 +13,22 @@ const places = (count: number, first: number) =>
 
 export function addedMessage(store: Store, by: string, uids: string[]): SystemPayload {
   const content = `{0} 邀请 ${places(uids.length, 1)} 加入了群聊`;
-  return { type: SystemMessage.addMembers, content, extra: named(store, [by, ...uids]) };
+  return { type: SystemType.addMembers, content, extra: named(store, [by, ...uids]) };
 }
 
 /** Asks the managers whether they may join. */
 export function approvalMessage(store: Store, by: string, uids: string[], invite_no: string): SystemPayload {
   const content = `{0} 想邀请 ${places(uids.length, 1)} 加入群聊`;
-  return { type: SystemMessage.joinApproval, content, extra: named(store, [by, ...uids]), invite_no };
+  return { type: SystemType.approveGroupMember, content, extra: named(store, [by, ...uids]), invite_no };
 }
 
 export function removedMessage(store: Store, by: string, uids: string[]): SystemPayload {
   const content = `{0} 将 ${places(uids.length, 1)} 移出了群聊`;
-  return { type: SystemMessage.removeMembers, content, extra: named(store, [by, ...uids]) };
+  return { type: SystemType.removeMembers, content, extra: named(store, [by, ...uids]) };
 }
 
 export function leftMessage(store: Store, uid: string): SystemPayload {
-  return { type: SystemMessage.removeMembers, content: '{0} 退出了群聊', extra: named(store, [uid]) };
+  return { type: SystemType.removeMembers, content: '{0} 退出了群聊', extra: named(store, [uid]) };
 }
 
 /** The new name or notice stands among the people, so that no bracket in it can be taken for a place. */
@@ -40,12 +40,12 @@ export function changedMessage(
 ): SystemPayload {
   const content = field === 'name' ? '{0} 将群聊名称改为“{1}”' : '{0} 更新了群公告：{1}';
   return {
-    type: SystemMessage.groupChanged,
+    type: SystemType.channelUpdate,
     content,
     extra: [...named(store, [by]), { uid: '', name: value }],
   };
 }
 
 export function newOwnerMessage(store: Store, uid: string): SystemPayload {
-  return { type: SystemMessage.newOwner, content: '{0} 已成为新群主', extra: named(store, [uid]) };
+  return { type: SystemType.newGroupOwner, content: '{0} 已成为新群主', extra: named(store, [uid]) };
 }

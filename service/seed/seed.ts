@@ -1,9 +1,14 @@
-import { ChannelTypePerson, type Payload, SettingBit } from '../../src/im/wire.ts';
+import {
+  ChannelTypeCustomerService,
+  ChannelTypePerson,
+  type Payload,
+  SettingBit,
+} from '../../src/im/wire.ts';
 import { hashPassword, isPassword } from '../http/passwords.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import { addedMessage, changedMessage, leftMessage, newOwnerMessage } from '../im/systemMessages.ts';
 import type { Service } from '../Service.ts';
-import { ChannelTypeCustomerService, channelKey, channelType, groupKey } from '../store/channels.ts';
+import { channelKey, channelType, groupKey } from '../store/channels.ts';
 import { join } from '../store/membership.ts';
 import type { User } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';

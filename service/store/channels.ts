@@ -1,8 +1,5 @@
 import { ChannelTypeGroup } from '../../src/im/wire.ts';
 
-/** Customer service: a chat between two, like a person chat, but kept apart from it. */
-export const ChannelTypeCustomerService = 3;
-
 /**
  * The service's own key of a chat. Two people who talk share one, though each sees the other as its
  * channel id.

@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
-import { ChannelTypeCustomerService, channelID, channelKey, groupOfChannel } from './channels.ts';
+import { ChannelTypeCustomerService } from '../../src/im/wire.ts';
+import { channelID, channelKey, groupOfChannel } from './channels.ts';
 import type { Store } from './Store.ts';
 
 /**

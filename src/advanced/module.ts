@@ -1,11 +1,11 @@
 import { switchRow } from '../base/Components/List/switchRow';
 import { ChannelSettingManager } from '../base/Service/ChannelSettingManager';
-import { ChannelTypeCustomerService } from '../base/Service/Const';
 import type { FeatureModule } from '../base/Service/Module';
 import type { RouteContext } from '../base/Service/Route';
 import type { ChannelSettingRouteData } from '../base/Service/RouteData';
 import { Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
+import { ChannelTypeCustomerService } from '../im/wire';
 
 /** Read receipts, which each user asks for chat by chat. */
 export class AdvancedModule implements FeatureModule {

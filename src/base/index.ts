@@ -1,6 +1,7 @@
 /** The names of this folder that others may build on. Within this project everybody imports them by file. */
 
 // The chat
+export { ChannelTypeCustomerService } from '../im/wire';
 export { ChannelNotifySettingPage } from './Components/ChannelSetting/ChannelNotifySettingPage';
 export { ChatPwdDialog } from './Components/ChatPwd/ChatPwdDialog';
 export { ChatPwdUnlock } from './Components/ChatPwd/ChatPwdUnlock';
@@ -60,7 +61,6 @@ export {
 } from './Service/ChatPwdLock';
 export {
   CHAT_TOOLBAR_SORT,
-  ChannelTypeCustomerService,
   EndpointCategory,
   EndpointID,
   GroupRole,

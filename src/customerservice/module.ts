@@ -1,10 +1,11 @@
 import { ListItem, type ListItemProps } from '../base/Components/List/ListItem';
-import { ChannelTypeCustomerService, EndpointID } from '../base/Service/Const';
+import { EndpointID } from '../base/Service/Const';
 import type { FeatureModule } from '../base/Service/Module';
 import type { ChannelSettingRouteData } from '../base/Service/RouteData';
 import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
 import type { ChannelInfo } from '../im/Channel';
+import { ChannelTypeCustomerService } from '../im/wire';
 import { CustomerServiceVisitorHeader } from './CustomerServiceVisitorHeader';
 import { openCustomerServiceConversation } from './openCustomerServiceConversation';
 import { addressText, deviceText, registeredText, systemText, type VisitorRecord } from './visitorTexts';

@@ -1,7 +1,7 @@
 import { toast } from '../base/Components/Look/toast';
-import { ChannelTypeCustomerService } from '../base/Service/Const';
 import { ZRApp } from '../base/Service/ZRApp';
 import { Channel } from '../im/Channel';
+import { ChannelTypeCustomerService } from '../im/wire';
 
 /** Opens the chat with customer service; gives whether this installation has one. */
 export function openCustomerServiceConversation(): boolean {

@@ -12,6 +12,8 @@ export const HEARTBEAT_LIMIT_MS = 25_000;
 
 export const ChannelTypePerson = 1;
 export const ChannelTypeGroup = 2;
+/** A chat between two, like a person chat, but kept apart from it. */
+export const ChannelTypeCustomerService = 3;
 
 /** Content types that the connection client itself knows; features register all others. */
 export const ContentType = {
@@ -21,6 +23,20 @@ export const ContentType = {
   command: 99,
   systemFirst: 1000,
   systemLast: 2000,
+  /** Results of calls. */
+  callFirst: 9989,
+  callLast: 9999,
+  /** What happens in a hall, told in its chat. */
+  hallEvent: 10_200,
+} as const;
+
+/** The system messages that say more than their text. */
+export const SystemType = {
+  addMembers: 1002,
+  removeMembers: 1003,
+  channelUpdate: 1005,
+  newGroupOwner: 1008,
+  approveGroupMember: 1009,
 } as const;
 
 /** Bits of a message's one-byte `setting`. */

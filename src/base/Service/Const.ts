@@ -1,3 +1,5 @@
+import { SystemType } from '../../im/wire';
+
 /** Fixed ids of the endpoint registry, and the prefixes of generated ones. */
 export const EndpointID = {
   loginWidget: 'loginWidget',
@@ -84,11 +86,7 @@ export const MessageContentTypeConst = {
   lottieEmojiSticker: 13,
   joinOrganization: 16,
   screenshot: 20,
-  addMembers: 1002,
-  removeMembers: 1003,
-  channelUpdate: 1005,
-  newGroupOwner: 1008,
-  approveGroupMember: 1009,
+  ...SystemType,
   rtcResult: 9989,
   rtcSwitchToVideo: 9990,
   rtcSwitchToVideoReply: 9991,
@@ -127,6 +125,3 @@ export const MessageReasonCode = {
 
 /** A message's order is its sequence times this, which leaves room for unsent ones in between. */
 export const OrderFactor = 10000;
-
-/** Beside the person and group channels of the connection client. */
-export const ChannelTypeCustomerService = 3;

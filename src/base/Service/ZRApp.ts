@@ -44,8 +44,8 @@ export type MessageDeleteListener = (message: Message, newLastMessage?: Message)
 const serviceOnlyTypes = [
   ...range(MessageContentTypeConst.historySplit, MessageContentTypeConst.time),
   ...range(ContentType.systemFirst, ContentType.systemLast),
-  ...range(MessageContentTypeConst.rtcResult, MessageContentTypeConst.rtcHangup),
-  10200,
+  ...range(ContentType.callFirst, ContentType.callLast),
+  ContentType.hallEvent,
 ];
 
 /**

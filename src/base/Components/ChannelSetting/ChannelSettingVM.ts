@@ -1,7 +1,7 @@
 import { im } from '../../../im';
 import { type Channel, type ChannelInfo, Subscriber } from '../../../im/Channel';
-import { ChannelTypePerson } from '../../../im/wire';
-import { ChannelTypeCustomerService, GroupRole, SubscriberStatus } from '../../Service/Const';
+import { ChannelTypeCustomerService, ChannelTypePerson } from '../../../im/wire';
+import { GroupRole, SubscriberStatus } from '../../Service/Const';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import { ProviderListener } from '../../Service/Provider';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';

@@ -1,4 +1,4 @@
-import { ChannelTypeGroup } from '../../../im/wire';
+import { ChannelTypeCustomerService, ChannelTypeGroup } from '../../../im/wire';
 import { ChannelNotifySettingPage } from '../../Components/ChannelSetting/ChannelNotifySettingPage';
 import { ChatBgSelector } from '../../Components/ChatBgSelector/ChatBgSelector';
 import {
@@ -6,7 +6,6 @@ import {
   CHANNEL_CHAT_PWD_SECTION_SORT,
   createChatPwdSection,
 } from '../../Components/ChatPwd/chatPwdSection';
-import { ChannelTypeCustomerService } from '../../Service/Const';
 import type { RouteContext } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import type { Section, SectionBuilder } from '../../Service/Section';
