@@ -1,3 +1,4 @@
+import type { GroupRecord, PersonRecord } from '../../src/im/records.ts';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
 import { payloadToRead } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
@@ -13,7 +14,11 @@ function switches({ mute = 0, top = 0, save = 0, receipt = 0, chat_pwd_on = 0 }:
   return { mute, top, stick: top, save, receipt, chat_pwd_on };
 }
 
-export function personView({ store, sockets }: Service, viewer: string, uid: string) {
+export function personView(
+  { store, sockets }: Service,
+  viewer: string,
+  uid: string,
+): PersonRecord | undefined {
   const user = store.users.get(uid);
   if (!user) return undefined;
   const mine = store.relation(viewer, uid);
@@ -43,7 +48,7 @@ export function personView({ store, sockets }: Service, viewer: string, uid: str
   };
 }
 
-export function groupView({ store }: Service, viewer: string, group: Group) {
+export function groupView({ store }: Service, viewer: string, group: Group): GroupRecord {
   const {
     group_no,
     name,

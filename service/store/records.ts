@@ -1,3 +1,4 @@
+import type { VisitorRecord } from '../../src/im/records.ts';
 import type { Payload } from '../../src/im/wire.ts';
 
 /** Rows as they are kept. Optional fields are absent until they first get a value; empty is "" or 0, never undefined. */
@@ -20,15 +21,8 @@ export interface User {
   vercode: string;
 }
 
-/** What customer service knows of a visitor. */
-export interface Visitor {
+export interface Visitor extends VisitorRecord {
   uid: string;
-  address: string;
-  email: string;
-  phone: string;
-  ip_address: string;
-  created_at: string;
-  device: { device: string; model: string; os: string; version: string };
 }
 
 /** A login. Its key is the digest of the token, which itself is kept nowhere. */

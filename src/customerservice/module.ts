@@ -5,10 +5,11 @@ import type { ChannelSettingRouteData } from '../base/Service/RouteData';
 import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
 import type { ChannelInfo } from '../im/Channel';
+import type { ChannelData } from '../im/records';
 import { ChannelTypeCustomerService } from '../im/wire';
 import { CustomerServiceVisitorHeader } from './CustomerServiceVisitorHeader';
 import { openCustomerServiceConversation } from './openCustomerServiceConversation';
-import { addressText, deviceText, registeredText, systemText, type VisitorRecord } from './visitorTexts';
+import { addressText, deviceText, registeredText, systemText } from './visitorTexts';
 
 /** The way to customer service, and what its staff see of the visitors who write to them. */
 export class CustomerserviceModule implements FeatureModule {
@@ -27,7 +28,7 @@ export class CustomerserviceModule implements FeatureModule {
   }
 }
 
-function register(name: string, build: (info: ChannelInfo, visitor: VisitorRecord) => Section): void {
+function register(name: string, build: (info: ChannelInfo, visitor: ChannelData) => Section): void {
   ZRApp.shared.channelSettingRegister(`channel.setting.customerservice.${name}`, (context) => {
     const { channel, channelInfo } = context.routeData<ChannelSettingRouteData>();
     const applies = channel.channelType === ChannelTypeCustomerService && channelInfo;
@@ -38,7 +39,7 @@ function register(name: string, build: (info: ChannelInfo, visitor: VisitorRecor
 const row = (properties: ListItemProps) => new Row({ cell: ListItem, properties });
 const showCard = ({ channel }: ChannelInfo) => ZRApp.shared.baseContext?.showUserInfo(channel.channelID);
 
-function headerSection(info: ChannelInfo, { displayName = '', address = '' }: VisitorRecord): Section {
+function headerSection(info: ChannelInfo, { displayName = '', address = '' }: ChannelData): Section {
   const { logo, online, lastOffline } = info;
   const properties = {
     avatar: logo && ZRApp.dataSource.commonDataSource.getImageURL(logo),
@@ -51,7 +52,7 @@ function headerSection(info: ChannelInfo, { displayName = '', address = '' }: Vi
   return new Section({ rows: [new Row({ cell: CustomerServiceVisitorHeader, properties })] });
 }
 
-function contactSection({ title }: ChannelInfo, { email, phone }: VisitorRecord): Section {
+function contactSection({ title }: ChannelInfo, { email, phone }: ChannelData): Section {
   return new Section({
     rows: [
       row({ title: '名字', subTitle: title }),
@@ -61,7 +62,7 @@ function contactSection({ title }: ChannelInfo, { email, phone }: VisitorRecord)
   });
 }
 
-function userSection(_info: ChannelInfo, visitor: VisitorRecord): Section {
+function userSection(_info: ChannelInfo, visitor: ChannelData): Section {
   return new Section({
     title: '用户属性',
     rows: [
@@ -71,7 +72,7 @@ function userSection(_info: ChannelInfo, visitor: VisitorRecord): Section {
   });
 }
 
-function deviceSection(_info: ChannelInfo, visitor: VisitorRecord): Section {
+function deviceSection(_info: ChannelInfo, visitor: ChannelData): Section {
   return new Section({
     title: '设备属性',
     rows: [
@@ -81,7 +82,7 @@ function deviceSection(_info: ChannelInfo, visitor: VisitorRecord): Section {
   });
 }
 
-function accountSection(info: ChannelInfo, { displayName, phone }: VisitorRecord): Section {
+function accountSection(info: ChannelInfo, { displayName, phone }: ChannelData): Section {
   const askForFriendship = () => {
     const request = { uid: info.channel.channelID, remark: '来自客服聊天的好友申请', vercode: '' };
     // The card shows why it can't be, or another way.

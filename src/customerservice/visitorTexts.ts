@@ -1,15 +1,5 @@
 import dayjs from 'dayjs';
-
-/** What is known of a visitor; the service leaves out what it doesn't know. */
-export interface VisitorRecord {
-  displayName?: string;
-  address?: string;
-  email?: string;
-  phone?: string;
-  ip_address?: string;
-  created_at?: string;
-  device?: { device?: string; model?: string; os?: string; version?: string };
-}
+import type { ChannelData } from '../im/records';
 
 const UNKNOWN = '未知';
 const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(' ') || UNKNOWN;
@@ -22,18 +12,18 @@ export function statusText(online: boolean, lastOffline: number): string {
   return isKnown ? `最后在线：${time.format('YYYY-MM-DD HH:mm')}` : '在线状态：离线';
 }
 
-export function addressText({ ip_address, address }: VisitorRecord): string {
+export function addressText({ ip_address, address }: ChannelData): string {
   return address ? `${ip_address || UNKNOWN}（${address}）` : ip_address || UNKNOWN;
 }
 
-export function registeredText({ created_at }: VisitorRecord): string {
+export function registeredText({ created_at }: ChannelData): string {
   return created_at || UNKNOWN;
 }
 
-export function deviceText({ device }: VisitorRecord): string {
+export function deviceText({ device }: ChannelData): string {
   return joined(device?.device, device?.model);
 }
 
-export function systemText({ device }: VisitorRecord): string {
+export function systemText({ device }: ChannelData): string {
   return joined(device?.os, device?.version);
 }

@@ -6,12 +6,13 @@ import { im } from '../im';
 import { Channel, type ChannelInfo, type Subscriber } from '../im/Channel';
 import type { Conversation, ConversationExtra } from '../im/Conversation';
 import type { Message } from '../im/Message';
+import type { ChannelReply } from '../im/records';
 import { ChannelDataSource } from './ChannelDataSource';
 import { CommonDataSource } from './CommonDataSource';
 import { ConversationProvider } from './ConversationProvider';
 import { MediaUploadTask } from './MediaUploadTask';
 import { syncReminders } from './reminders';
-import { type Reply, sortedByRole, toChannelInfo, toSubscriber } from './replies';
+import { type Reply, sortedByRole, toSubscriber } from './replies';
 import { untilHeard } from './untilHeard';
 
 /** Gives the application and the connection client their data from the service. */
@@ -44,7 +45,7 @@ export class DataSourceModule implements FeatureModule {
 
 async function fetchChannelInfo(channel: Channel): Promise<ChannelInfo> {
   const path = `channels/${encodeURIComponent(channel.channelID)}/${channel.channelType}`;
-  return toChannelInfo(channel, await ZRApp.apiClient.get<Reply>(path));
+  return Convert.toChannelInfo(channel, await ZRApp.apiClient.get<ChannelReply>(path));
 }
 
 async function syncSubscribers(channel: Channel, version: number): Promise<Subscriber[]> {

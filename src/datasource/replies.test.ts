@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
+import { Convert } from '../base/Service/Convert';
 import { ZRApp } from '../base/Service/ZRApp';
 import { Channel, Subscriber } from '../im/Channel';
-import { sortedByRole, toChannelInfo, toContacts, toListedChannelInfo } from './replies';
+import { sortedByRole, toContacts, toListedChannelInfo } from './replies';
 
 vi.spyOn(ZRApp.shared, 'avatarChannel').mockImplementation((channel) => `picture of ${channel?.channelID}`);
 
 it('reads a person', () => {
-  const info = toChannelInfo(new Channel('u 1', 1), {
+  const info = Convert.toChannelInfo(new Channel('u 1', 1), {
     channel: { channel_id: 'u 1', channel_type: 1 },
     name: '顾北',
     remark: '',
@@ -46,7 +47,10 @@ it('reads a group', () => {
     forbidden: 1,
   };
   const group = new Channel('g1', 2);
-  const info = toChannelInfo(group, { ...reply, extra: { forbidden_add_friend: 1, member_count: 7 } });
+  const info = Convert.toChannelInfo(group, {
+    ...reply,
+    extra: { forbidden_add_friend: 1, member_count: 7 },
+  });
   expect(info.channel.isEqual(group)).toBe(true);
   expect(info.logo).toBe('groups/g1/avatar');
   expect(info.orgData).toMatchObject({
@@ -55,7 +59,7 @@ it('reads a group', () => {
     forbiddenAddFriend: 1,
     member_count: 7,
   });
-  expect(toChannelInfo(group, reply).orgData).not.toHaveProperty('forbiddenAddFriend');
+  expect(Convert.toChannelInfo(group, reply).orgData).toMatchObject({ forbiddenAddFriend: undefined });
 });
 
 it('reads an element of a list', () => {

@@ -1,3 +1,5 @@
+import type { ChannelData, MemberRecord, Received } from './records';
+
 /** A chat: a person (type 1), a group (type 2) or a customer-service visitor (type 3). */
 export class Channel {
   constructor(
@@ -25,9 +27,8 @@ export class ChannelInfo {
   online = false;
   /** Seconds; 0 when never seen. */
   lastOffline = 0;
-  /** The service's record with the application's additions (`remark`, `displayName` and others). */
-  // biome-ignore lint/suspicious/noExplicitAny: features add and read fields that this layer doesn't know
-  orgData: Record<string, any> = {};
+  /** The service's record, with what the page adds to it. */
+  orgData: ChannelData = {};
 }
 
 /** A group's member. */
@@ -41,6 +42,6 @@ export class Subscriber {
   /** 1 marks a member who has left. */
   isDeleted = 0;
   status = 0;
-  // biome-ignore lint/suspicious/noExplicitAny: the service's whole record, read by features
-  orgData: Record<string, any> = {};
+  /** The service's whole record. */
+  orgData: Received<MemberRecord> = {};
 }

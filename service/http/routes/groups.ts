@@ -1,3 +1,4 @@
+import type { MemberRecord } from '../../../src/im/records.ts';
 import { memberRecordsChanged } from '../../im/groups.ts';
 import { groupKey } from '../../store/channels.ts';
 import type { Member } from '../../store/records.ts';
@@ -12,7 +13,7 @@ type WithNo = { Params: { no: string } };
 /** What a page reads of groups and their switches; joining, leaving and managing stand in a file of their own. */
 export const groups: Routes = (api, service) => {
   const { store, events } = service;
-  const memberView = (viewer: string, member: Member) => {
+  const memberView = (viewer: string, member: Member): MemberRecord => {
     const { group_no, uid, remark, role, status, is_deleted, version, created_at, invite_uid } = member;
     const stranger = uid !== viewer && !store.relation(viewer, uid)?.friend;
     return {

@@ -2,6 +2,7 @@ import { im } from '../../im';
 import { Channel, ChannelInfo } from '../../im/Channel';
 import { Conversation, ConversationExtra, Reminder } from '../../im/Conversation';
 import { Message, MessageExtra, MessageStatus, Setting } from '../../im/Message';
+import type { ChannelData, ChannelReply } from '../../im/records';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
 
 // biome-ignore lint/suspicious/noExplicitAny: the service's records, whose fields are read one by one here
@@ -88,21 +89,38 @@ export class Convert {
     return extra;
   }
 
-  static userToChannelInfo(json: JSONRecord): ChannelInfo {
-    const info = toChannelInfo(new Channel(json.uid, ChannelTypePerson), json);
-    info.orgData.shortNo = json.short_no || '';
-    info.logo = json.logo || `users/${json.uid}/avatar`;
-    Object.assign(info.orgData, identityIcon(json.category));
-    return info;
+  static userToChannelInfo(json: ChannelReply): ChannelInfo {
+    return Convert.toChannelInfo(new Channel(json.uid ?? '', ChannelTypePerson), json);
   }
 
-  static groupToChannelInfo(json: JSONRecord): ChannelInfo {
-    const info = toChannelInfo(new Channel(json.group_no, ChannelTypeGroup), json);
-    info.orgData.forbidden = json.forbidden;
-    info.orgData.invite = json.invite;
-    info.orgData.forbiddenAddFriend = json.forbidden_add_friend;
-    info.orgData.save = json.save;
-    info.logo = json.logo || `groups/${json.group_no}/avatar`;
+  static groupToChannelInfo(json: ChannelReply): ChannelInfo {
+    return Convert.toChannelInfo(new Channel(json.group_no ?? '', ChannelTypeGroup), json);
+  }
+
+  /** Whatever reply the record of a channel stands in, this reads it. */
+  static toChannelInfo(channel: Channel, json: ChannelReply): ChannelInfo {
+    const { stick = json.top } = json;
+    const name = json.name || '';
+    const remark = json.remark || '';
+    const info = new ChannelInfo();
+    info.channel = channel;
+    info.title = name;
+    info.mute = json.mute === 1;
+    info.top = stick === 1;
+    info.online = json.online === 1;
+    info.lastOffline = json.last_offline ?? 0;
+    const data: ChannelData = { ...json.extra, ...json };
+    info.orgData = data;
+    Object.assign(data, { remark, displayName: remark || name, ...identityIcon(json.category) });
+    const id = encodeURIComponent(channel.channelID);
+    info.logo = json.logo || '';
+    if (channel.channelType === ChannelTypePerson) {
+      data.shortNo = data.short_no || '';
+      info.logo ||= `users/${id}/avatar`;
+    } else if (channel.channelType === ChannelTypeGroup) {
+      data.forbiddenAddFriend = data.forbidden_add_friend;
+      info.logo ||= `groups/${id}/avatar`;
+    }
     return info;
   }
 
@@ -116,22 +134,8 @@ function messageID(text: unknown, id: unknown): string {
   return String(text || (id ?? ''));
 }
 
-function toChannelInfo(channel: Channel, json: JSONRecord): ChannelInfo {
-  const info = new ChannelInfo();
-  info.channel = channel;
-  info.title = json.name;
-  info.mute = json.mute === 1;
-  info.top = json.top === 1;
-  info.online = json.online === 1;
-  info.lastOffline = json.last_offline;
-  info.orgData = { ...json.extra, ...json };
-  info.orgData.remark = json.remark || '';
-  info.orgData.displayName = json.remark || json.name;
-  return info;
-}
-
 /** The sign beside the names of official accounts and of customer-service visitors. */
-export function identityIcon(
+function identityIcon(
   category: unknown,
 ): { identityIcon: string; identitySize: { width: string; height: string } } | undefined {
   if (category === 'system' || category === 'customerService') {
