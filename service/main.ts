@@ -6,6 +6,7 @@ import { Control } from './control/Control.ts';
 import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
 import { hall } from './hall/family.ts';
+import { hallHistory } from './hall/history.ts';
 import { Answers } from './http/Answers.ts';
 import { Errands } from './http/Errands.ts';
 import { servePageLive } from './http/livePage.ts';
@@ -64,7 +65,14 @@ export interface RunningService {
 }
 
 /** In the order in which their samples are filled in. */
-const families: Family[] = [messenger, hall, wallet, rtc];
+// biome-ignore format: one a line, so that additions don't meet
+const families: Family[] = [
+  messenger,
+  hall,
+  hallHistory,
+  wallet,
+  rtc,
+];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
   const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;

@@ -1,11 +1,11 @@
 import type { DecimalText } from '../../src/hall/core/records/common.ts';
-import type { MetricDefinition } from '../../src/hall/core/records/dataCenter.ts';
+import type { MetricDefinition, SettledHourChange } from '../../src/hall/core/records/dataCenter.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { TASK_METRIC } from './defaults.ts';
 import { nameIn, placesOf, roundAt } from './lookups.ts';
 import { beijingDay, DAY, iso, type Round, segmentID } from './rounds.ts';
-import { type Fact, hallRows } from './rows.ts';
+import { type Fact, type HallHour, type HourEntry, hallRows } from './rows.ts';
 import { hallOf } from './settings.ts';
 
 /**
@@ -86,24 +86,63 @@ export function factsOf(store: Store, groupNo: string): Fact[] {
 }
 
 /** The hour is over: whoever held a place or hosted has one hour more. */
-export function settleHour(service: Service, round: Round): void {
+export function settleHour(
+  service: Service,
+  round: Round,
+  members = placesOf(service.store, round.cycle_id).map(({ uid }) => uid),
+): void {
   const { store } = service;
   const { cycle_id, start, end, occurrence } = round;
   const { group_no, host_uids } = occurrence;
   const { hours } = hallRows(store);
   const slot_id = segmentID(cycle_id);
   if (hours.get(`${group_no}|${slot_id}`)) return;
-  const served = placesOf(store, cycle_id).map(({ uid }) => ({ uid, metric_key: 'normal_mic' as const }));
+  const served = members.map((uid) => ({ uid, metric_key: 'normal_mic' as const }));
   const hosted = host_uids.map((uid) => ({ uid, metric_key: 'host_mic' as const }));
-  const entries = [...hosted, ...served].map((one) => ({ ...one, included: true, overridden: false }));
-  hours.put(`${group_no}|${slot_id}`, { group_no, slot_id, cycle_id, start, end, revision: '1', entries });
-  for (const { uid, metric_key } of entries) {
-    const record_id = hourFactID(slot_id, metric_key, uid);
-    const metric = micMetrics[metric_key];
-    const value = { raw_value: '1', numeric_value: '1', source_type: 'settled_hour', source_id: slot_id };
-    addFact(service, group_no, { record_id, uid, metric, at: start, ...value }, round);
-  }
+  const entries: HourEntry[] = [...hosted, ...served].map((one) => ({
+    ...one,
+    included: true,
+    overridden: false,
+    settled: true,
+  }));
+  const hour = { group_no, slot_id, cycle_id, start, end, revision: '1', entries };
+  hours.put(`${group_no}|${slot_id}`, hour);
+  for (const entry of entries) countHour(service, hour, entry, round);
 }
 
-/** The one fact of a person, an hour and a metric. */
-export const hourFactID = (slotID: string, metric: string, uid: string) => `${slotID}_${metric}_${uid}`;
+/** The one fact of a person, an hour and a metric follows its entry. */
+function countHour(
+  service: Service,
+  { group_no, slot_id, start }: HallHour,
+  { uid, metric_key, included }: HourEntry,
+  round?: Round,
+): void {
+  const record_id = `${slot_id}_${metric_key}_${uid}`;
+  const known = hallRows(service.store).facts.get(record_id);
+  if (known && known.revoked === included) changeFact(service.store, record_id, { revoked: !included });
+  if (known || !included) return;
+  const value = { raw_value: '1', numeric_value: '1', source_type: 'settled_hour', source_id: slot_id };
+  addFact(service, group_no, { record_id, uid, metric: micMetrics[metric_key], at: start, ...value }, round);
+}
+
+export function hourOf(store: Store, groupNo: string, slotID: string): Readonly<HallHour> | undefined {
+  return hallRows(store).hours.get(`${groupNo}|${slotID}`);
+}
+
+/** Decides anew who counts for an hour. "reset" goes back to what the settlement said. */
+export function correctHour(service: Service, hour: HallHour, changes: SettledHourChange[]): HallHour {
+  const { hours } = hallRows(service.store);
+  let { entries } = hour;
+  for (const { uid, metric_key, action } of changes) {
+    const is = (entry: HourEntry) => entry.uid === uid && entry.metric_key === metric_key;
+    const before = entries.find(is) ?? { uid, metric_key, included: false, overridden: false };
+    const reset = action === 'reset';
+    const included = reset ? !!before.settled : action === 'include';
+    const after = { ...before, included, overridden: !reset };
+    const stays = after.settled || after.overridden;
+    entries = [...entries.filter((entry) => !is(entry)), ...(stays ? [after] : [])];
+    countHour(service, hour, after);
+  }
+  const revision = String(BigInt(hour.revision) + 1n);
+  return hours.patch(`${hour.group_no}|${hour.slot_id}`, { entries, revision });
+}

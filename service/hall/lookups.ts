@@ -41,6 +41,14 @@ export function roundTimes(store: Store, round: Round): RoundTimes {
   return timesOf(round.start, hallOf(store, round.occurrence.group_no), cycleOf(store, round).shift);
 }
 
+/** Names the round that a report is about: it changes with the hour. */
+export const reportToken = (round: Round | undefined) => (round ? `report_${round.cycle_id}` : '');
+
+/** The round that a token names, while it serves and for an hour after that. */
+export function roundOfToken(store: Store, groupNo: string, token: string, at: number): Round | undefined {
+  return roundsIn(store, groupNo, at - HOUR, at + 1).find((round) => reportToken(round) === token);
+}
+
 const byPosition = (a: Place, b: Place) => a.position - b.position;
 
 /** Those who have a place, in their order. */

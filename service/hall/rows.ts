@@ -203,7 +203,17 @@ export interface HallHour {
   start: number;
   end: number;
   revision: Version;
-  entries: { uid: string; metric_key: SettledMetric; included: boolean; overridden: boolean }[];
+  entries: HourEntry[];
+}
+
+export interface HourEntry {
+  uid: string;
+  metric_key: SettledMetric;
+  included: boolean;
+  /** A correction has decided it. */
+  overridden: boolean;
+  /** Absent for somebody whom a correction added. */
+  settled?: true;
 }
 
 /** How far a hall has lived: whatever was due by then is done. */

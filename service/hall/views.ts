@@ -24,6 +24,7 @@ import {
   nextRound,
   openAways,
   placesOf,
+  reportToken,
   roundAt,
   roundsIn,
   roundTimes,
@@ -180,9 +181,6 @@ export function bindingView(store: Store, uid: string, round: Round, now: number
     cycle: cycleView(store, uid, round, now),
   };
 }
-
-/** Names the round that a report is about: it changes with the hour. */
-export const reportToken = (round: Round | undefined) => (round ? `report_${round.cycle_id}` : '');
 
 export function contextView(
   { store, clock }: Service,

@@ -1,0 +1,45 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
+import { logIn } from '../testing/logIn.ts';
+import { Peer } from '../testing/Peer.ts';
+import { startKillable } from '../testing/startKillable.ts';
+import { startTestService, TEST_PASSWORD } from '../testing/startTestService.ts';
+import { EVENING } from './sampleHalls.ts';
+
+it('a data folder that has no halls yet gets them; a write outlives a killed service and is not repeated', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
+  const old = await startTestService({ dataDir });
+  const before = await old.connect('阿鹿');
+  await before.ask('PUT', `groups/${EVENING}`, { name: '晚风' });
+  await old.stop();
+
+  const options = { dataDir, password: TEST_PASSWORD, samples: ['hall'] };
+  let service = await startKillable(options);
+  const { uid, token } = await logIn(service.address, '知夏', TEST_PASSWORD);
+  const me = () => new Peer(service.address, uid, token);
+  const context = async () =>
+    (await me().ask<HallCycleRuntimeContext>('GET', `hall/groups/${EVENING}/runtime-context`)).body;
+  const { cycle_id, queue_version } = (await context()).booking_binding!.cycle!;
+  const join_ = () =>
+    me().ask('POST', `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships`, {
+      schema_version: 1,
+      request_id: 'once',
+      expected_version: queue_version,
+    });
+  const first = await join_();
+  expect(first.status).toBe(200);
+  await service.stop();
+
+  service = await startKillable(options);
+  expect(await join_()).toEqual(first);
+  const cycle = (await context()).booking_binding!.cycle!;
+  expect(cycle.memberships.filter((place) => place.uid === uid)).toHaveLength(1);
+  const { body } = await me().ask('GET', 'hall/groups?scope=managed');
+  expect(body.items.map(({ name }: { name: string }) => name)).toContain('星野点歌厅');
+  expect((await me().ask('GET', `channels/${EVENING}/2`)).body.name).toBe('晚风');
+  await service.stop();
+  rmSync(dataDir, { recursive: true });
+}, 40_000);
