@@ -34,7 +34,18 @@ test('two accounts and several tabs of one browser keep out of each other’s wa
   await expect(me(first)).toContainText('知夏');
   await expect(me(second)).toContainText('南栖');
 
+  // A logout ends every tab of that login, and only those.
   const sibling = await first.context().newPage();
+  await sibling.goto(corvale.address);
+  await expect(me(sibling)).toContainText('知夏');
+  await logOut(first);
+  await expect(loginForm(sibling)).toBeVisible();
+  await expect(me(second)).toContainText('南栖');
+  await second.reload();
+  await expect(me(second)).toContainText('南栖');
+  await logIn(first, '13800000001');
+
+  // A new login ends the old one. Its tab hears of that when the new one is stored already.
   let line: Promise<void> = Promise.resolve();
   await sibling.routeWebSocket(/\/ws$/, (socket) => {
     const service = socket.connectToServer();
@@ -43,26 +54,19 @@ test('two accounts and several tabs of one browser keep out of each other’s wa
   });
   await sibling.goto(corvale.address);
   await expect(me(sibling)).toContainText('知夏');
-  await logOut(first);
-  // The other tab still works, and what it learns about its user does not undo the logout.
-  await me(sibling).click();
-  await expect(sibling.getByRole('dialog', { name: '个人资料' })).toBeVisible();
-  await first.reload();
-  await expect(loginForm(first)).toBeVisible();
-  await second.reload();
-  await expect(me(second)).toContainText('南栖');
-
-  // A new login ends the old one. Its tab hears of that when the new one is stored already.
   let deliver = () => {};
   line = new Promise((resolve) => {
     deliver = resolve;
   });
-  await logIn(first, '13800000001');
+  await first.goto('about:blank');
+  const { token } = await corvale.token('知夏');
+  await second.evaluate((newer) => localStorage.setItem('token', newer), token);
   const reloaded = sibling.waitForEvent('load');
   deliver();
   await reloaded;
   await expect(me(sibling)).toContainText('知夏');
-  for (const page of [first, second]) await page.reload();
+  await first.goto(corvale.address);
+  await second.reload();
   await expect(me(first)).toContainText('知夏');
   await expect(me(second)).toContainText('南栖');
 });

@@ -75,8 +75,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
       control?.attach(api, API);
       api.addHook('onRequest', async (request) => {
         if (request.routeOptions.config.open || request.is404) return;
-        const { token } = request.headers;
-        const session = typeof token === 'string' ? sessionOf(service.store, token) : undefined;
+        const session = sessionOf(service.store, request.headers.token, service.clock.seconds());
         if (!session) throw new Refusal('登录已失效，请重新登录', 401);
         request.uid = session.uid;
       });

@@ -82,9 +82,10 @@ export class Chat implements FrameHandler {
   }
 
   private connect(connection: Connection, { version, uid, token, resume }: ConnectFrame): void {
-    const session = typeof token === 'string' ? sessionOf(this.store, token) : undefined;
-    if (session?.uid !== uid || version !== WIRE_VERSION) {
-      this.sockets.refuse(connection, session?.uid === uid ? Reason.systemError : Reason.authFail);
+    const session = sessionOf(this.store, token, this.clock.seconds());
+    const isGood = session?.uid === uid && !session.ended;
+    if (!isGood || version !== WIRE_VERSION) {
+      this.sockets.refuse(connection, isGood ? Reason.systemError : Reason.authFail);
       return;
     }
     const missed = typeof resume === 'number' ? this.events.since(uid, resume) : [];

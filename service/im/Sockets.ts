@@ -108,8 +108,17 @@ export class Sockets {
 
   /** A newer login takes over: connections of all older ones end for good. */
   kick(uid: string, session: string): void {
+    this.end(uid, (one) => one !== session);
+  }
+
+  /** This login has ended, in all of its pages. */
+  endSession(uid: string, session: string): void {
+    this.end(uid, (one) => one === session);
+  }
+
+  private end(uid: string, isOver: (session: string) => boolean): void {
     for (const connection of [...(this.users.get(uid) ?? [])]) {
-      if (connection.session === session) continue;
+      if (!isOver(connection.session)) continue;
       this.reply(connection, { t: 'disconnect', reason: Reason.kicked });
       this.close(connection);
     }

@@ -30,6 +30,8 @@ export interface Session {
   uid: string;
   device_id: string;
   at: number;
+  /** When the user logged out. */
+  ended?: number;
 }
 
 export interface Group {

@@ -4,11 +4,20 @@ import type { Store } from './Store.ts';
 
 const digest = (token: string) => createHash('sha256').update(token).digest('base64url');
 
+/** Seconds after a logout in which its pages still tell what was read and half written as they go. */
+const LAST_WORDS = 10;
+
 /** The login behind a token, with the key under which it is kept. */
-export function sessionOf(store: Store, token: string): (Session & { key: string }) | undefined {
+export function sessionOf(
+  store: Store,
+  token: unknown,
+  now: number,
+): (Session & { key: string }) | undefined {
+  if (typeof token !== 'string') return undefined;
   const key = digest(token);
   const session = store.sessions.get(key);
-  return session && { ...session, key };
+  if (!session || now > (session.ended ?? now) + LAST_WORDS) return undefined;
+  return { ...session, key };
 }
 
 export function closeSessions(store: Store, uid: string): void {

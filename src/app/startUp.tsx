@@ -22,6 +22,17 @@ function warnOfRefusal(): void {
   StorageService.shared.onRefusal = () => {};
 }
 
+/**
+ * The Back button brings a page back as it was left: a login page with what was typed, or the chats of somebody who
+ * has logged out since.
+ */
+function renewOldPages(): void {
+  const wasLoggedIn = ZRApp.shared.isLogined() && window.location.pathname !== '/login';
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (persisted && !(wasLoggedIn && ZRApp.loginInfo.isStored())) window.location.reload();
+  });
+}
+
 /** Starts the application with these modules, each before the next one is made, and draws the root. */
 export function startUp(modules: (new () => FeatureModule)[], root: () => ReactNode): void {
   StorageService.shared.onRefusal = warnOfRefusal;
@@ -32,6 +43,7 @@ export function startUp(modules: (new () => FeatureModule)[], root: () => ReactN
   for (const Module of modules) ZRApp.shared.registerModule(new Module());
 
   ZRApp.shared.startup();
+  renewOldPages();
   applyFontScale(readFontScaleStep());
   applyAppearanceMode(readAppearanceMode());
   followSystemAppearance();

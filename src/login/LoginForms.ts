@@ -1,5 +1,6 @@
 import { toast } from '../base/Components/Look/toast';
 import { ProviderListener } from '../base/Service/Provider';
+import { ZRApp } from '../base/Service/ZRApp';
 import { failureMessage } from '../base/Utils/Failure';
 import { isMainlandMobile, normalizePhone } from './accountRules';
 import { CodeTimes } from './CodeTimes';
@@ -12,6 +13,11 @@ import { RegisterForm } from './RegisterForm';
 export type FormName = 'login' | 'register' | 'forget';
 type AccountForm = Exclude<FormName, 'login'>;
 type NewPassword = `${AccountForm}${'Password' | 'PasswordConfirm'}`;
+
+/** Whoever comes back to this page finds nothing of what was typed, passwords least of all. */
+const emptyFields: Partial<LoginState> = Object.fromEntries(
+  Object.entries(initialLoginState).filter(([, value]) => value === ''),
+);
 
 /**
  * What the three cards of the login page share: their fields, and the codes that are sent by SMS. Each form
@@ -36,12 +42,16 @@ export class LoginForms extends ProviderListener {
 
   override didMount(): void {
     this.disposed = false;
+    ZRApp.endpoints.addOnLogin(this.forgetTyped);
   }
 
   override didUnMount(): void {
     this.disposed = true;
+    ZRApp.endpoints.removeOnLogin(this.forgetTyped);
     this.codeTimes.stop();
   }
+
+  private readonly forgetTyped = () => this.change(emptyFields);
 
   change(fields: Partial<LoginState>): void {
     const state = { ...this.state, ...fields };

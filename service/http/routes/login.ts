@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { User } from '../../store/records.ts';
-import { closeSessions, openSession } from '../../store/sessions.ts';
+import { closeSessions, openSession, sessionOf } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
 import { hashPassword, isPassword } from '../passwords.ts';
 import { QrLogins } from '../QrLogins.ts';
@@ -52,6 +52,14 @@ export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
     if (!user) throw new Refusal(NO_ACCOUNT);
     codes.use(phone, 'login');
     return logIn(user, deviceID);
+  });
+
+  api.post('/user/logout', async ({ uid, headers }) => {
+    const now = clock.seconds();
+    const { key } = sessionOf(store, headers.token, now)!;
+    store.sessions.patch(key, { ended: now });
+    sockets.endSession(uid, key);
+    return {};
   });
 
   api.post('/user/register', open, async ({ body }) => {

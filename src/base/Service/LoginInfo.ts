@@ -135,6 +135,12 @@ export class LoginInfo {
     return this.isLogined() && this.getStorageItemForSID('token') === this.token;
   }
 
+  /** Another tab with the same login has just ended it. One that was replaced by a newer one may still be good. */
+  isEndedBy({ key, oldValue, newValue }: StorageEvent): boolean {
+    const isToken = key === `token${this.getSID()}` && newValue === null;
+    return isToken && this.isLogined() && oldValue === this.token;
+  }
+
   /** Ends the login. Name, number, sex and the remember flag stay for the next one. */
   logout(): void {
     this.token = '';

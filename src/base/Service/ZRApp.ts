@@ -120,7 +120,10 @@ export class ZRApp extends ProviderListener {
   /** Called once, after all modules have been registered. */
   startup(): void {
     ZRApp.loginInfo.load();
-    window.addEventListener('storage', ZRApp.loginInfo.followChatPwd);
+    window.addEventListener('storage', (event) => {
+      ZRApp.loginInfo.followChatPwd();
+      if (ZRApp.loginInfo.isEndedBy(event)) this.loginExpired();
+    });
     this.deviceId = this.getDeviceIdFromStorage();
     this.deviceName = this.getOSAndVersion();
     this.deviceModel = this.getBrandsFromUserAgent();
@@ -165,20 +168,26 @@ export class ZRApp extends ProviderListener {
     return ZRApp.loginInfo.isLogined();
   }
 
-  /** The user logs out. */
+  /** The user logs out, here and wherever else this login is used. */
   logout(): void {
-    const { token } = ZRApp.loginInfo;
-    ZRApp.loginInfo.logout();
-    // As the page is left, the open chat still tells what was read and half written.
-    ZRApp.apiClient.config.tokenCallback = () => token;
-    window.location.reload();
+    ZRApp.apiClient
+      .post('user/logout', undefined, { keepalive: true })
+      .catch((failure) => logFailure('退出登录未能通知服务', failure));
+    this.endLogin(() => ZRApp.loginInfo.logout());
   }
 
-  /** The service no longer takes this page's login: a 401, or the connection was kicked. */
+  /** This page's login has ended elsewhere: a 401, a kicked connection, or a logout in another tab. */
   loginExpired(): void {
     // Requests under way are refused too; the first refusal has already reloaded the page.
     if (!this.isLogined()) return;
-    ZRApp.loginInfo.expire();
+    this.endLogin(() => ZRApp.loginInfo.expire());
+  }
+
+  private endLogin(end: () => void): void {
+    const { token } = ZRApp.loginInfo;
+    end();
+    // As the page is left, the open chat still tells what was read and half written.
+    ZRApp.apiClient.config.tokenCallback = () => token;
     window.location.reload();
   }
 
