@@ -36,6 +36,8 @@ interface ContextOptions {
 interface Fixtures {
   /** What the service of this test is started with, beside its folder. */
   serviceOptions: Partial<ServiceOptions>;
+  /** Uses the page that was built with the halls, over the sample halls. */
+  halls: boolean;
   /** Gives the service a process of its own, which a restart kills. It has no `control`. */
   killable: boolean;
   corvale: Corvale;
@@ -46,14 +48,16 @@ const password = 'test-password';
 /** Every test has a service, a data folder and browser windows of its own. An error in any page fails it. */
 export const test = base.extend<Fixtures>({
   serviceOptions: [{}, { option: true }],
+  halls: [false, { option: true }],
   killable: [false, { option: true }],
 
-  corvale: async ({ browser, serviceOptions, killable }, use) => {
+  corvale: async ({ browser, serviceOptions, halls, killable }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
     const options = {
       dataDir,
       password,
-      page: { built: resolve(process.env.DIST ?? 'dist') },
+      page: { built: resolve(halls ? 'dist-halls' : (process.env.DIST ?? 'dist')) },
+      ...(halls && { samples: ['hall'] }),
       ...serviceOptions,
     };
     const start = killable ? startKillable : startService;
@@ -98,7 +102,11 @@ export const test = base.extend<Fixtures>({
       openLoggedOut: (options = {}) => open(options, []),
       async open(name, options = {}) {
         const { uid, token, short_no, sex, chat_pwd, app_id } = await login(name);
-        const stored = { uid, token, name, short_no, sex, chat_pwd, app_id, remember_login: '1' };
+        const stored = {
+          ...{ uid, token, name, short_no, sex, chat_pwd, app_id, remember_login: '1' },
+          // Else it would lie over the first group chat.
+          [`zr-hall-chat-guide:${uid}`]: 'dismissed',
+        };
         return open(
           options,
           Object.entries(stored).map(([key, value]) => ({ name: key, value: String(value ?? '') })),
