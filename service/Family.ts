@@ -15,6 +15,8 @@ export interface Family {
   due?: Record<string, (service: Service, key: string, at: number) => void>;
   /** Somebody is about to become a member of a group, perhaps not for the first time. */
   entering?(service: Service, groupNo: string, uid: string): void;
+  /** Members of a group have come or gone, or their roles have changed. */
+  membersChanged?(service: Service, groupNo: string): void;
   /** What GET file/upload takes, by its `type`. */
   uploads?: Record<string, Upload>;
   /** Connections of its own, by path. */

@@ -1,4 +1,5 @@
 import type { Clock } from './Clock.ts';
+import type { Family } from './Family.ts';
 import type { Files } from './files/Files.ts';
 import type { Answers } from './http/Answers.ts';
 import type { Chat } from './im/Chat.ts';
@@ -20,8 +21,8 @@ export interface Service {
   answers: Answers;
   schedule: Schedule;
   files: Files;
-  /** Tells the families that somebody is about to become a member of a group. */
-  entering: (groupNo: string, uid: string) => void;
+  /** All features, for what each must hear of. */
+  families: readonly Family[];
   /** Stands in for sending an SMS. */
   announceCode: (phone: string, code: string) => void;
 }

@@ -94,9 +94,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     answers: new Answers(store, clock),
     schedule: new Schedule(store, clock),
     files: new Files(join(dataDir, 'files')),
-    entering(groupNo, uid) {
-      for (const family of families) family.entering?.(service, groupNo, uid);
-    },
+    families,
     announceCode,
   };
   const { schedule } = service;

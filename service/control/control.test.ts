@@ -15,14 +15,16 @@ it('makes requests wait, fail or get lost, and remembers them all', async () => 
   const unread = (count: number) =>
     a.ask('PUT', 'coversation/clearUnread', { channel_id: 'u_1002', channel_type: 1, unread: count });
 
-  control.next('PUT coversation', { fail: 500 });
-  expect((await unread(1)).status).toBe(500);
+  const facts = { code: 'BUSY', details: { retry_after_seconds: 5 } };
+  control.next('PUT coversation', { fail: 429, ...facts });
+  expect(await unread(1)).toEqual({ status: 429, body: { msg: '', ...facts } });
   control.next('PUT coversation', 'cut');
   await expect(unread(2)).rejects.toThrow();
   expect(a.commands('unreadClear')).toEqual([]);
   control.next(/^PUT .*clearUnread$/, 'lose');
   await expect(unread(3)).rejects.toThrow();
   expect((await a.command('unreadClear')).payload.param).toMatchObject({ unread: 3 });
+  expect(control.requests.at(-1)?.body).toMatchObject({ unread: 3 });
 
   const held = control.next('appconfig', 'hold');
   let answered = false;

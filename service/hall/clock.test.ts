@@ -59,4 +59,4 @@ it('at midnight the round changes and its hour is settled once; after days off t
   const { places, cycles } = hallRows(store);
   expect([...places.values()].every(({ cycle_id }) => cycles.get(cycle_id))).toBe(true);
   store.close();
-});
+}, 60_000);

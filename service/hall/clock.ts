@@ -9,7 +9,7 @@ import { Lineup } from './lineup.ts';
 import { cycleOf, openAways, placesOf, roundAt, roundsIn, roundTimes, standbyOf } from './lookups.ts';
 import { DAY, HOUR, iso, MINUTE, type Round } from './rounds.ts';
 import { hallRows, type Place } from './rows.ts';
-import { signUpSamples } from './sampleHalls.ts';
+import { passSamples, signUpSamples } from './sampleHalls.ts';
 import { hallOf } from './settings.ts';
 import { publicEvent, reportHallMessage, tellRuntime } from './signals.ts';
 import { dropTask } from './tasks.ts';
@@ -23,6 +23,7 @@ const EFFECT_MS = 3_000;
 const SPEED_MS = 10_000;
 /** Places of older rounds are only of interest as facts. */
 const KEPT_ROUNDS_MS = 3 * DAY;
+const KEPT_TASKS_MS = 8 * DAY;
 
 interface Step {
   at: number;
@@ -62,6 +63,11 @@ export function liveUpTo(service: Service, groupNo: string, at: number): void {
     .filter((time) => time > at);
   if (next.length) service.schedule.plan(Math.min(...next), WORK, groupNo);
   else service.schedule.drop(WORK, groupNo);
+}
+
+/** Lineup mode is being switched on: what was missed while it was off never happened. */
+export function startHall({ store, clock }: Service, groupNo: string): void {
+  hallRows(store).clocks.put(groupNo, { at: clock.now() });
 }
 
 /** Mode, rules or schedules have changed, and with them what is due next. */
@@ -142,7 +148,8 @@ function settle(service: Service, round: Round, fresh: boolean): void {
   const { store } = service;
   const { cycle_id, occurrence, end } = round;
   const { group_no } = occurrence;
-  const { places, cycles, by } = hallRows(store);
+  const { places, cycles, tasks, by } = hallRows(store);
+  if (service.living) passSamples(service, round);
   settleHour(service, round);
   const { task_accumulation_enabled } = hallOf(store, group_no).publish_insert;
   const over = (place: Place, state: string, keepsTask: boolean) => {
@@ -153,6 +160,9 @@ function settle(service: Service, round: Round, fresh: boolean): void {
   for (const place of standbyOf(store, cycle_id)) over(place, 'expired', false);
   for (const away of openAways(store, group_no)) {
     if (away.cycle_id === cycle_id) endAway(service, away, 'cycle_ended');
+  }
+  for (const { task_id, status, at } of by.tasks.of(group_no)) {
+    if (status !== 'pending' && at < end - KEPT_TASKS_MS) tasks.delete(task_id);
   }
   for (const old of cycles.values()) {
     if (old.start > end - KEPT_ROUNDS_MS) break;

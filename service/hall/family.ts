@@ -1,6 +1,7 @@
 import type { Family } from '../Family.ts';
 import { enterHall } from './cards.ts';
 import { drawSpeed, endOverdue, liveUpTo, showOnMic } from './clock.ts';
+import { dropStrangers } from './lineup.ts';
 import { batchRoutes } from './routes/batch.ts';
 import { lineupRoutes } from './routes/lineup.ts';
 import { memberRoutes } from './routes/members.ts';
@@ -14,6 +15,7 @@ export const hall: Family = {
   routes: [settingsRoutes, runtimeRoutes, scheduleRoutes, lineupRoutes, memberRoutes, batchRoutes],
   samples: addHalls,
   entering: enterHall,
+  membersChanged: dropStrangers,
   due: {
     'hall.clock': liveUpTo,
     'hall.speed': drawSpeed,

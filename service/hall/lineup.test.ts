@@ -61,7 +61,9 @@ it('a member signs up once, is seen by all, and gives the place up again', async
   const body = { membership_version: place.version };
   const cancelled = await act(me, 'DELETE', `memberships/${place.membership_id}`, body);
   expect(cancelled.body.membership.state).toBe('cancelled');
-  expect((await booking()).memberships).toHaveLength(4);
+  // Whoever leaves the group leaves the lineup, too.
+  await other.ask('POST', `groups/${EVENING}/exit`);
+  expect(names((await booking()).memberships)).toEqual(['白榆', '糯米', '阿鹿']);
 });
 
 it('carries out a write whose answer got lost once, and refuses one that is based on an older list', async () => {

@@ -28,6 +28,7 @@ import {
 } from '../../src/hall/lineup/rules/windows.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
+import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { denied, hallMember, invalid } from './access.ts';
 import { endAway } from './away.ts';
@@ -552,14 +553,25 @@ function findRound({ store, clock }: Service, groupNo: string, cycleID: string):
   return roundsIn(store, groupNo, now, now + 2 * DAY).find(({ cycle_id }) => cycle_id === cycleID);
 }
 
-/** Lineup mode was switched off: nobody serves or waits any more. */
-export function stopHall(service: Service, groupNo: string, uid: string): void {
+/** Takes places away in the rounds that run or collect, and gives those rounds. */
+function remove(service: Service, groupNo: string, which: (place: HallQueueMembership) => boolean): Lineup[] {
   const { store, clock } = service;
   const now = clock.now();
-  for (const round of [roundAt(store, groupNo, now), nextRound(store, groupNo, now)]) {
-    if (!round) continue;
-    const lineup = new Lineup(service, uid, groupNo, round);
+  return [roundAt(store, groupNo, now), nextRound(store, groupNo, now)].flatMap((round) => {
+    if (!round) return [];
+    const lineup = new Lineup(service, SYSTEM_UID, groupNo, round);
     const { memberships, standby_memberships } = lineup.cycle;
-    for (const one of [...memberships, ...standby_memberships]) lineup.leave(one.membership_id, 'removed');
-  }
+    const gone = [...memberships, ...standby_memberships].filter(which);
+    for (const { membership_id } of gone) lineup.leave(membership_id, 'removed');
+    return gone.length ? [lineup] : [];
+  });
+}
+
+/** Lineup mode is being switched off: nobody serves or waits any more. */
+export const stopHall = (service: Service, groupNo: string) => remove(service, groupNo, () => true);
+
+/** Whoever left the group leaves its lineup, too, and others move up. */
+export function dropStrangers(service: Service, groupNo: string): void {
+  const isStranger = ({ uid }: HallQueueMembership) => service.store.member(groupNo, uid)?.status !== 1;
+  for (const lineup of remove(service, groupNo, isStranger)) lineup.changed();
 }

@@ -14,7 +14,7 @@ export const named = (store: Store, groupNo: string, uids: string[]): NamedMembe
 
 /** The rounds that touch this time, in order; none while lineup mode is off. */
 export function roundsIn(store: Store, groupNo: string, from: number, to: number): Round[] {
-  if (!hallOf(store, groupNo).mode.enabled) return [];
+  if (!hallOf(store, groupNo).mode.enabled || store.groups.get(groupNo)?.gone) return [];
   const { by } = hallRows(store);
   return roundsBetween(by.schedules.of(groupNo), by.occurrences.of(groupNo), from, to);
 }

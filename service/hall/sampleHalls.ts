@@ -2,8 +2,10 @@ import { enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
 import type { Service } from '../Service.ts';
 import { type SeedName, uidOf } from '../seed/people.ts';
 import { Lineup } from './lineup.ts';
+import { placesOf } from './lookups.ts';
 import type { Round } from './rounds.ts';
 import { hallRows } from './rows.ts';
+import { myTasks, passTasks } from './tasks.ts';
 
 export const EVENING = 'g_880367';
 export const NIGHT = 'g_902118';
@@ -38,6 +40,19 @@ export function signUpSamples(service: Service, round: Round): void {
     }
   }
   if (group_no === EVENING) prepareThanks(service);
+}
+
+/** Before the hour is over, they do what they took on. */
+export function passSamples(service: Service, round: Round): void {
+  const { store, sockets } = service;
+  const { group_no } = round.occurrence;
+  const people = signUps[group_no]?.people.map(uidOf) ?? [];
+  for (const { uid, task_id } of placesOf(store, round.cycle_id)) {
+    const { tasks_version, summary } = myTasks(service, group_no, uid);
+    if (!task_id || !people.includes(uid) || sockets.isOnline(uid) || summary.remaining_total === '0')
+      continue;
+    passTasks(service, group_no, uid, summary.remaining_total, tasks_version);
+  }
 }
 
 const THANKS_MS = 3_600_000;

@@ -37,6 +37,9 @@ it('members read everything and change nothing, in ordinary groups too', async (
     expect((await member.ask('GET', `hall/groups/${no}/settings/public`)).status).toBe(200);
     expect(read.top_card.types.map(({ type_id }) => type_id)).toContain(builtInTypeID(no, 'charm'));
   }
+  const ordinary = 'hall/groups/g_700501';
+  expect((await member.ask('GET', `${ordinary}/overview`)).body.hall_enabled).toBe(false);
+  expect((await member.ask('GET', `${ordinary}/runtime-context`)).status).toBe(404);
   const { version } = (await settings(member)).queue;
   const denied = await queue(member, version, { other: { buy8_enabled: false } });
   expect(facts(denied)).toEqual([403, 'HALL_PERMISSION_DENIED']);

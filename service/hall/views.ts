@@ -206,7 +206,7 @@ export function contextView(
     public_appearances: [],
     public_appearance_cache_valid_until: iso(now + APPEARANCES_MS),
     report_submission: {
-      available: true,
+      available: hallOf(store, groupNo).mode.enabled,
       write_available: !!serving,
       schema_version: 2,
       report_runtime_token: reportToken(serving),

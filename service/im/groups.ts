@@ -11,7 +11,9 @@ export function announce({ chat }: Service, groupNo: string, payload: SystemPayl
 }
 
 /** Members, their roles or their number have changed. */
-export function membersChanged({ events }: Service, groupNo: string): void {
+export function membersChanged(service: Service, groupNo: string): void {
+  const { events, families } = service;
+  for (const family of families) family.membersChanged?.(service, groupNo);
   const about = { channel: groupKey(groupNo) };
   events.command({ group: groupNo }, { ...about, cmd: 'memberUpdate', param: { group_no: groupNo } });
   events.command({ group: groupNo }, { ...about, cmd: 'channelUpdate' });
@@ -27,11 +29,11 @@ export function memberRecordsChanged({ events }: Service, groupNo: string): void
 
 /** Those who are members already stay as they are. */
 export function addMembers(service: Service, groupNo: string, by: string, uids: string[]): void {
-  const { store, clock } = service;
+  const { store, clock, families } = service;
   const added = uids.filter((uid) => !store.member(groupNo, uid));
   if (!added.length) return;
   for (const uid of added) {
-    service.entering(groupNo, uid);
+    for (const family of families) family.entering?.(service, groupNo, uid);
     join(store, groupNo, uid, { at: clock.seconds(), inviter: by });
   }
   announce(service, groupNo, addedMessage(store, by, added));

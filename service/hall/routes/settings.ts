@@ -12,7 +12,7 @@ import {
   checkPublishTimes,
   checkRoom,
 } from '../checks.ts';
-import { replan } from '../clock.ts';
+import { replan, startHall } from '../clock.ts';
 import { hallOptions } from '../defaults.ts';
 import { stopHall } from '../lineup.ts';
 import { type Hall, hallRows } from '../rows.ts';
@@ -91,12 +91,13 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.put(
     '/hall/groups/:no/mode',
-    managed((no, fields, { uid }) => {
+    managed((no, fields) => {
       const { mode } = hallOf(store, no);
       expectBase(mode.version, fields);
       const enabled = fields.inner('changes').any('enabled');
       if (typeof enabled !== 'boolean') throw invalid('设置内容不符合要求');
-      if (!enabled) stopHall(service, no, uid);
+      if (enabled) startHall(service, no);
+      else stopHall(service, no);
       changeHall(service, no, { mode: { enabled, version: String(store.next()) } });
       replan(service, no);
       tellRuntime(service, no);
