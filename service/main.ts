@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path';
 import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
 import { Clock } from './Clock.ts';
 import { Control } from './control/Control.ts';
+import { decorations } from './decorations/family.ts';
 import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
 import { hall } from './hall/family.ts';
@@ -71,6 +72,7 @@ const families: Family[] = [
   hall,
   hallHistory,
   wallet,
+  decorations,
   rtc,
 ];
 
