@@ -41,24 +41,28 @@ it('the code for a friend request shows only where friends may be made', async (
 
 it('favourites are kept, found, marked as used and dropped, each user’s for themselves', async () => {
   const keep = (key: string, type: number, payload: object) =>
-    a.ask('POST', 'favorites', { unique_key: key, type, payload, author_name: '南栖', author_uid: 'u_1003' });
+    stranger.ask('POST', 'favorites', { unique_key: key, type, payload, author_name: '南栖' });
   await keep('k/1', 1, { content: '麦克风往后一拳' });
   await keep('k2', 1, { content: 'www.example.com' });
+  await keep('k3', 4, { url: 'file/a.amr' });
   const find = async (query: string) =>
-    (await a.ask('GET', `favorites?${query}`)).body.items.map(
+    (await stranger.ask('GET', `favorites?${query}`)).body.items.map(
       (one: { unique_key: string }) => one.unique_key,
     );
-  expect(await find('kinds=link')).toEqual(['k2', 'seed-link']);
+  expect(await find('kinds=link')).toEqual(['k2']);
   expect(await find(`keyword=${encodeURIComponent('一拳')}`)).toEqual(['k/1']);
   expect(await find('recent=1')).toEqual([]);
-  await a.ask('POST', 'favorites/k%2F1/use');
+  await stranger.ask('POST', 'favorites/k%2F1/use');
   expect(await find('recent=1')).toEqual(['k/1']);
-  const first = (await a.ask('GET', 'favorites?limit=3')).body;
-  expect([first.items.length, first.has_more]).toEqual([3, true]);
-  expect(await find(`limit=3&cursor=${first.next_cursor}`)).toHaveLength(2);
-  expect((await stranger.ask('DELETE', 'favorites/k2')).status).toBe(400);
-  expect((await a.ask('DELETE', 'favorites/k2')).status).toBe(200);
-  expect((await stranger.ask('GET', 'favorite/my')).body).toEqual([]);
+  // Keeping it again brings it to the top, and it stays among those used lately.
+  await keep('k/1', 1, { content: '麦克风往后一拳' });
+  expect(await find('recent=1')).toEqual(['k/1']);
+  const first = (await stranger.ask('GET', 'favorites?limit=2')).body;
+  expect([first.items[0].unique_key, first.items.length, first.has_more]).toEqual(['k/1', 2, true]);
+  expect(await find(`limit=2&cursor=${first.next_cursor}`)).toHaveLength(1);
+  expect((await a.ask('DELETE', 'favorites/k2')).status).toBe(400);
+  expect((await stranger.ask('DELETE', 'favorites/k2')).status).toBe(200);
+  expect(await find('kinds=link')).toEqual([]);
 });
 
 it('hall favourites need a membership and put the newest first', async () => {

@@ -1,5 +1,5 @@
 import type { Payload } from '../../src/im/wire.ts';
-import type { SeedName } from './people.ts';
+import { type SeedName, uidOf } from './people.ts';
 
 /** What the sample people have said so far. Each chat is told from its first line to its last. */
 
@@ -285,6 +285,45 @@ export const histories: History[] = [
       ['阿鹿', '……这是海'],
     ],
   },
+];
+
+/** What 知夏 has kept, the newest first, and how many days ago she last sent it on. */
+export const favorites: [
+  from: SeedName,
+  type: number,
+  payload: Record<string, unknown>,
+  usedDaysAgo?: number,
+][] = [
+  [
+    '顾北',
+    1,
+    { content: '开场三句：先报厅名，再报今晚的主持，最后一句留给新人。完整流程在 example.com/opening' },
+  ],
+  ['江晚', 2, poster, 2],
+  ['顾北', 8, document('schedule.xlsx', '周五夜场-主持排班-v3.xlsx', 1_680), 0.5],
+  ['南栖', 4, longVoice],
+  [
+    '阿鹿',
+    11,
+    {
+      channel_type: 1,
+      users: [
+        { uid: uidOf('小满'), name: '小满' },
+        { uid: uidOf('阿鹿'), name: '阿鹿' },
+      ],
+      msgs: [
+        {
+          message_id: 'seed-line-1',
+          from_uid: uidOf('小满'),
+          timestamp: 1_790_000_000,
+          payload: { type: 1, content: '第二段我来接，你先收个尾' },
+        },
+        { message_id: 'seed-line-2', from_uid: uidOf('阿鹿'), timestamp: 1_790_000_060, payload: shortVoice },
+      ],
+    },
+  ],
+  ['沈星野', 5, film],
+  ['白榆', 1, { content: 'https://example.com/breath/day-1' }],
 ];
 
 /** What people say in the group that has been talking for months. */

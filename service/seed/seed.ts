@@ -1,3 +1,4 @@
+import { favoriteKind } from '../../src/favorite/records.ts';
 import {
   ChannelTypeCustomerService,
   ChannelTypePerson,
@@ -12,7 +13,7 @@ import { channelKey, channelType, groupKey } from '../store/channels.ts';
 import { join } from '../store/membership.ts';
 import type { User } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
-import { histories, practice, type Reference } from './histories.ts';
+import { favorites, histories, practice, type Reference } from './histories.ts';
 import {
   CUSTOMER_SERVICE_UID,
   friends,
@@ -268,22 +269,19 @@ function addHabits({ store, chat, clock }: Service, now: number): void {
   for (const no of ['g_880367', 'g_902118']) {
     store.hallFavorites.put(`${me}|${no}`, { uid: me, group_no: no, at: clock.now() - 5 * DAY * 1000 });
   }
-  const kept: [key: string, type: number, kind: string, payload: Record<string, unknown>][] = [
-    ['seed-text', 1, 'text', { content: '声音要往前送，不要往下压' }],
-    ['seed-link', 1, 'link', { content: 'https://example.com/mic-check' }],
-    ['seed-image', 2, 'image', { url: 'file/sample/poster.jpg', width: 900, height: 1280 }],
-  ];
-  for (const [index, [key, type, kind, payload]] of kept.entries()) {
+  for (const [index, [name, type, payload, usedDaysAgo]] of favorites.entries()) {
+    const days = (count: number) => clock.now() - count * DAY * 1000;
+    const key = `seed-favorite-${index}`;
     store.favorites.put(`${me}|${key}`, {
       uid: me,
       key,
       type,
-      kind,
+      kind: favoriteKind({ type, payload }),
       payload,
-      author_uid: uidOf('顾北'),
-      author_name: '顾北',
-      created_at: clock.now() - (index + 1) * DAY * 1000,
-      used_at: 0,
+      author_uid: uidOf(name),
+      author_name: name,
+      created_at: days(index * index * 4 + 1),
+      used_at: usedDaysAgo ? days(usedDaysAgo) : 0,
     });
   }
 }

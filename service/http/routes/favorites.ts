@@ -1,3 +1,5 @@
+import { isRecord } from '../../../src/base/Utils/jsonValues.ts';
+import { favoriteKind } from '../../../src/favorite/records.ts';
 import type { Favorite } from '../../store/records.ts';
 import { groupOf } from '../access.ts';
 import { Fields } from '../fields.ts';
@@ -48,17 +50,18 @@ export const favorites: Routes = (api, { store, clock }) => {
     const payload = fields.any('payload');
     const key = fields.text('unique_key', undefined, 64);
     const type = fields.int('type');
-    if (typeof payload !== 'object' || payload === null) throw new Refusal('这条消息不能收藏');
+    if (!isRecord(payload)) throw new Refusal('这条消息不能收藏');
     const favorite: Favorite = {
       uid,
       key,
       type,
-      kind: kindOf(type, payload as Record<string, unknown>),
-      payload: payload as Record<string, unknown>,
+      kind: favoriteKind({ type, payload }),
+      payload,
       author_uid: fields.text('author_uid', ''),
       author_name: fields.text('author_name', ''),
       created_at: clock.now(),
-      used_at: 0,
+      // Keeping it again makes it no less used.
+      used_at: store.favorites.get(`${uid}|${key}`)?.used_at ?? 0,
     };
     return view(store.favorites.put(`${uid}|${key}`, favorite));
   });
@@ -99,22 +102,6 @@ export const favorites: Routes = (api, { store, clock }) => {
     return {};
   });
 };
-
-const KINDS: Record<number, string> = {
-  1: 'text',
-  2: 'image',
-  4: 'voice',
-  5: 'video',
-  8: 'file',
-  11: 'history',
-};
-const LINK =
-  /^(?:(?:https?:\/\/|www\.)\S+|(?:[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?\.)+[a-z]{2,63}(?:[/?#]\S*)?)$/i;
-
-function kindOf(type: number, { content }: Record<string, unknown>): string {
-  if (type === 1 && typeof content === 'string' && LINK.test(content.trim())) return 'link';
-  return KINDS[type] ?? 'other';
-}
 
 function searchText({ payload, author_name }: Favorite): string {
   const { content = '', title = '', name = '' } = payload;

@@ -4,25 +4,30 @@ import { Icon } from '../Components/Look/Icon';
 import './imageViewer.css';
 
 export interface ImageViewerProps {
-  src: string;
+  pictures: { src: string; alt?: string }[];
+  /** The picture that is shown first. */
+  start?: number;
   /** The viewer has gone. */
   onClose: () => void;
 }
 
-/** One picture over the whole page, to zoom, move and download. */
-export function ImageViewer({ src, onClose }: ImageViewerProps) {
+/** Pictures over the whole page, to browse, zoom, move and download. */
+export function ImageViewer({ pictures, start = 0, onClose }: ImageViewerProps) {
   const [open, setOpen] = useState(true);
+  const [current, setCurrent] = useState(start);
   return (
     <Image.PreviewGroup
-      items={[{ src, alt: '图片' }]}
+      items={pictures.map(({ src, alt = '图片' }) => ({ src, alt }))}
       preview={{
         open,
+        current,
+        onChange: setCurrent,
         onOpenChange: setOpen,
         afterOpenChange: (isOpen) => {
           if (!isOpen) onClose();
         },
         closeIcon: <Icon name="close" size={20} />,
-        countRender: () => null,
+        countRender: (at, total) => (total > 1 ? `${at} / ${total}` : null),
         actionsRender: (_, { actions }) => (
           <div className="zr-imageviewer-actions">
             <button type="button" aria-label="缩小" onClick={actions.onZoomOut}>
@@ -31,7 +36,13 @@ export function ImageViewer({ src, onClose }: ImageViewerProps) {
             <button type="button" aria-label="放大" onClick={actions.onZoomIn}>
               <Icon name="plus" size={20} />
             </button>
-            <a aria-label="下载" href={src} download="image.png" target="_blank" rel="noopener noreferrer">
+            <a
+              aria-label="下载"
+              href={pictures[current]?.src}
+              download="image.png"
+              target="_blank"
+              rel="noopener noreferrer"
+            >
               <Icon name="download" size={20} />
             </a>
           </div>

@@ -3,5 +3,8 @@ export function saveFile(address: string, name: string): void {
   const link = document.createElement('a');
   link.href = address;
   link.download = name;
+  // What another site shows instead of handing it out gets a window of its own, without a hold on this one.
+  link.target = '_blank';
+  link.rel = 'noopener';
   link.click();
 }

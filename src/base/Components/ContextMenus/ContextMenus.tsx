@@ -30,6 +30,8 @@ interface ContextMenusProps {
   menus: ContextMenusData[];
   className?: string;
   onContext?: (context: ContextMenusContext) => void;
+  /** The menu has closed. What was chosen in it runs afterwards. */
+  onHide?: () => void;
 }
 
 interface ContextMenusState {
@@ -73,6 +75,7 @@ export class ContextMenus
     if (!this.isShow()) return;
     const hadFocus = this.menu.current?.contains(document.activeElement);
     this.setState({ pointer: undefined, place: undefined });
+    this.props.onHide?.();
     if (hadFocus && this.opener instanceof HTMLElement) this.opener.focus({ preventScroll: true });
   }
 

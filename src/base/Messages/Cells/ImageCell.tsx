@@ -35,7 +35,7 @@ export class ImageCell extends MessageCell<ImageCellState> {
         <button type="button" className="zr-message-image" aria-label="查看图片" onClick={this.open}>
           <Picture src={src} size={boxSize(content.width, content.height, 250)} />
         </button>
-        {Viewer && <Viewer src={src} onClose={this.close} />}
+        {Viewer && <Viewer pictures={[{ src }]} onClose={this.close} />}
       </MessageBase>
     );
   }

@@ -1,0 +1,26 @@
+import { useSyncExternalStore } from 'react';
+import { CategoryRow } from '../../base/Components/List/CategoryRow';
+import { FAVORITE_CATEGORIES } from '../records';
+import { favoriteSearchState } from '../searchState';
+import { FavoriteSearchField } from './FavoriteSearchField';
+
+/** The left pane of the favourites: what to show. */
+export function FavoritesCategoryNav() {
+  const { category, keyword } = useSyncExternalStore(favoriteSearchState.subscribe, favoriteSearchState.get);
+  return (
+    <nav aria-label="收藏分类">
+      <div className="zr-pane-bar">
+        <FavoriteSearchField keyword={keyword} onChange={(keyword) => favoriteSearchState.set({ keyword })} />
+      </div>
+      {FAVORITE_CATEGORIES.map(({ id, label, icon }) => (
+        <CategoryRow
+          key={id}
+          icon={icon}
+          label={label}
+          selected={id === category}
+          onClick={() => favoriteSearchState.set({ category: id })}
+        />
+      ))}
+    </nav>
+  );
+}

@@ -1,0 +1,176 @@
+import { Button } from 'antd';
+import { type MouseEvent, useRef, useState } from 'react';
+import { ContextMenus, type ContextMenusContext } from '../../base/Components/ContextMenus/ContextMenus';
+import { Checkbox } from '../../base/Components/Form/Checkbox';
+import { Icon } from '../../base/Components/Look/Icon';
+import { IconButton } from '../../base/Components/Look/IconButton';
+import { lateView } from '../../base/Components/Look/lateView';
+import { Empty, Failed, Loading } from '../../base/Components/Look/States';
+import { Provider } from '../../base/Service/Provider';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { FavoritesVM } from '../FavoritesVM';
+import {
+  FAVORITE_CATEGORIES,
+  type FavoriteRecord,
+  favoriteFileName,
+  favoriteItemKey,
+  favoriteText,
+} from '../records';
+import { favoriteSearchState } from '../searchState';
+import { FavoriteCard } from './FavoriteCard';
+import './favoritesPage.css';
+
+const ImageViewer = lateView(
+  () => import('../../base/Messages/ImageViewer').then(({ ImageViewer }) => ImageViewer),
+  null,
+);
+
+/** The right pane of the favourites: those of one category. */
+export function FavoritesPage() {
+  return <Provider create={() => new FavoritesVM()} render={(vm) => <Page vm={vm} />} />;
+}
+
+function Page({ vm }: { vm: FavoritesVM }) {
+  const menu = useRef<ContextMenusContext>(undefined);
+  const [pressed, setPressed] = useState<FavoriteRecord>();
+  const [preview, setPreview] = useState('');
+  const { category } = favoriteSearchState.get();
+  const title = FAVORITE_CATEGORIES.find(({ id }) => id === category)?.label ?? '全部收藏';
+  const showMenu = (record: FavoriteRecord, event: MouseEvent) => {
+    setPressed(record);
+    menu.current?.show(event);
+  };
+  const withPressed = (action: (record: FavoriteRecord) => void) => () => pressed && action(pressed);
+  return (
+    <div className="zr-favorites">
+      <header className="zr-favorites-header">
+        <IconButton icon="left" label="返回收藏分类" onClick={() => ZRApp.routeRight.pop()} />
+        <h1>{title}</h1>
+      </header>
+      <div className="zr-favorites-list" onScroll={() => menu.current?.hide()}>
+        <Content vm={vm} pressed={pressed} onMenu={showMenu} onPreview={setPreview} />
+      </div>
+      {vm.multiSelect && <MultiSelectBar vm={vm} />}
+      <ContextMenus
+        menus={[
+          { title: '复制', onClick: withPressed((record) => vm.copy(record)) },
+          { title: '另存为...', onClick: withPressed((record) => vm.saveAs(record)) },
+          { title: '转发', onClick: withPressed((record) => vm.forward([record])) },
+          { title: '多选', onClick: withPressed((record) => vm.select(record)) },
+          { title: '删除', danger: true, onClick: withPressed((record) => vm.delete([record])) },
+        ]}
+        onContext={(context) => {
+          menu.current = context;
+        }}
+        onHide={() => setPressed(undefined)}
+      />
+      {preview && (
+        <ImageViewer pictures={[{ src: preview, alt: '收藏图片' }]} onClose={() => setPreview('')} />
+      )}
+    </div>
+  );
+}
+
+interface ContentProps {
+  vm: FavoritesVM;
+  pressed?: FavoriteRecord;
+  onMenu: (record: FavoriteRecord, event: MouseEvent) => void;
+  onPreview: (address: string) => void;
+}
+
+function Content({ vm, pressed, onMenu, onPreview }: ContentProps) {
+  const { category, keyword } = favoriteSearchState.get();
+  if (vm.loading) return <Loading text="正在加载收藏…" />;
+  if (vm.reading.error) {
+    return <Failed message={vm.reading.error} retryText="重新加载" onRetry={() => vm.load()} />;
+  }
+  if (!vm.shown.length) {
+    if (keyword.trim()) return <Empty text="没有找到匹配的收藏" />;
+    return <Empty text={category === 'recent' ? '还没有最近使用的收藏' : '暂无收藏'} />;
+  }
+  return (
+    <>
+      {vm.shown.map((record) => (
+        <FavoriteRow
+          key={favoriteItemKey(record)}
+          record={record}
+          vm={vm}
+          isPressed={record === pressed}
+          onMenu={onMenu}
+          onPreview={onPreview}
+        />
+      ))}
+      {vm.hasMore && (
+        <Button
+          size="small"
+          className="zr-favorites-more"
+          disabled={vm.loadingMore}
+          onClick={() => vm.loadMore()}
+        >
+          {vm.loadingMore ? '加载中…' : '加载更多'}
+        </Button>
+      )}
+    </>
+  );
+}
+
+interface FavoriteRowProps extends Omit<ContentProps, 'pressed'> {
+  record: FavoriteRecord;
+  /** Its menu is open. */
+  isPressed: boolean;
+}
+
+function FavoriteRow({ record, vm, isPressed, onMenu, onPreview }: FavoriteRowProps) {
+  const { multiSelect } = vm;
+  const isSelected = multiSelect && vm.selectedKeys.has(favoriteItemKey(record));
+  const toggle = () => vm.toggle(record);
+  const names = ['zr-favorites-row', isPressed && 'is-pressed', isSelected && 'is-selected'];
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the mark in it is what the keyboard reaches
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div
+      className={names.filter(Boolean).join(' ')}
+      onClick={multiSelect ? toggle : undefined}
+      onContextMenu={(event) => onMenu(record, event)}
+    >
+      {multiSelect && (
+        <button
+          type="button"
+          className="zr-favorites-mark"
+          aria-label={`${isSelected ? '取消选择' : '选择收藏'} ${favoriteText(record) || favoriteFileName(record)}`}
+        >
+          <Checkbox checked={isSelected} />
+        </button>
+      )}
+      <FavoriteCard item={record} onPreview={multiSelect ? undefined : onPreview} />
+    </div>
+  );
+}
+
+function MultiSelectBar({ vm }: { vm: FavoritesVM }) {
+  const { selected, deleting } = vm;
+  return (
+    <div className="zr-favorites-bar" role="toolbar" aria-label="收藏多选操作">
+      <button
+        type="button"
+        className="zr-favorites-action"
+        disabled={!selected.length}
+        onClick={() => vm.forward(selected)}
+      >
+        <Icon name="reply" size={18} className="zr-favorites-bar-forward" />
+        转发
+      </button>
+      <button
+        type="button"
+        className="zr-favorites-action is-danger"
+        disabled={!selected.length || deleting}
+        onClick={() => vm.delete(selected)}
+      >
+        <Icon name="trash" size={18} />
+        {deleting ? '删除中' : '删除'}
+      </button>
+      <span className="zr-favorites-bar-line" />
+      <IconButton small icon="close" iconSize={18} label="退出多选" onClick={() => vm.leaveMultiSelect()} />
+    </div>
+  );
+}
