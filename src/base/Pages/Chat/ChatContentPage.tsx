@@ -114,6 +114,8 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
   const pressed = ({ key, nativeEvent, currentTarget, target }: KeyboardEvent<HTMLDivElement>) => {
     // Dialogs that the settings open are below them in the tree of views, and have this key for themselves.
     const isOwn = currentTarget.contains(target as Node) && !nativeEvent.isComposing;
+    // Nor does the panel go with the Escape that took back what somebody typed into one of its fields.
+    if (nativeEvent.defaultPrevented) return;
     if (key === 'Escape' && isOwn) setSettingsOpen(false);
   };
 

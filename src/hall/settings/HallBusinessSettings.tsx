@@ -1,0 +1,107 @@
+import { useRef } from 'react';
+import { type RouteContext, RouteContextConfig } from '../../base/Service/Route';
+import type { ChannelSettingRouteData } from '../../base/Service/RouteData';
+import type { HallSettingsScope } from '../core/stores/HallSettingsStore';
+import { useHallAccordionState } from '../core/stores/useHallAccordionState';
+import { useHallSettingsStore } from '../core/stores/useHallSettingsStore';
+import { HallAccordion } from './kit/HallAccordion';
+import { resolveHallSettingsPermissions, usableOptions } from './kit/rules';
+import { COPY_REFUSED, hallCopyQueueAccess } from './queue/copyAccess';
+import { HallCopyQueuePage } from './queue/HallCopyQueuePage';
+import { HallQueueRulesPage } from './queue/HallQueueRulesPage';
+import { HallStatisticTypeSettings } from './reports/HallStatisticTypeSettings';
+import { HallTopCardSection } from './topCards/HallTopCardSection';
+import './hallBusinessSettings.css';
+
+/** The second half of a hall's settings: lineup, top cards, reports. Nothing while the lineup mode is off. */
+export function HallBusinessSettings({ context }: { context: RouteContext }) {
+  const groupNo = context.routeData<ChannelSettingRouteData>().channel.channelID;
+  const { store, state } = useHallSettingsStore(groupNo, false);
+  const { expanded, toggle } = useHallAccordionState(groupNo);
+  const copying = useRef(false);
+  const { settings, publicSetting, savingKeys, error, errorScope } = state;
+  const options = usableOptions(state);
+  if (!settings?.queue_mode.enabled || !options) return null;
+
+  const publicEditable = publicSetting?.permissions?.can_edit_public_setting === true;
+  const can = resolveHallSettingsPermissions(settings.permissions, options, publicEditable);
+  const section = (
+    id: HallSettingsScope & ('queue' | 'top-card' | 'report'),
+    title: string,
+    keys: string[],
+  ) => {
+    const saving = savingKeys.some((saved) =>
+      keys.some((key) => (key.endsWith(':') ? saved.startsWith(key) : saved === key)),
+    );
+    const isFree = !store.isRateLimited(id);
+    const failure = errorScope === id ? error?.message : undefined;
+    const accordion = { id, title, open: expanded[id], saving, error: failure, onToggle: toggle };
+    return { accordion, isFree, canWrite: isFree && !saving };
+  };
+  const queue = section('queue', '麦序基本设置', ['queue', 'queue:copy']);
+  const topCard = section('top-card', '置顶卡设置', ['top-card', 'top-type:']);
+  const report = section('report', '报备统计设置', ['statistic:']);
+
+  const openCopy = () =>
+    context.push(
+      <HallCopyQueuePage
+        targetStore={store}
+        targetGroupNo={groupNo}
+        onComplete={() => context.pop()}
+        onSavingChange={(saving) => {
+          copying.current = saving;
+        }}
+        onCopy={async (sourceGroupNo, sourceVersion, ruleGroups) => {
+          const { editable, targetVersion } = hallCopyQueueAccess(
+            store.getState(),
+            store.isRateLimited('queue'),
+          );
+          if (!editable || !targetVersion) throw new Error(COPY_REFUSED);
+          return store.copyQueue(sourceGroupNo, sourceVersion, ruleGroups, targetVersion);
+        }}
+      />,
+      new RouteContextConfig({ title: '厅列表', canPop: () => !copying.current }),
+    );
+
+  return (
+    <div className="zr-section-free zr-hall-business-settings">
+      <HallAccordion {...queue.accordion}>
+        <HallQueueRulesPage
+          context={context}
+          value={settings.queue}
+          options={options}
+          editable={can.queue && queue.canWrite}
+          canCopy={can.copyQueue && queue.isFree}
+          onUpdate={(changes, version) => store.updateQueue(changes, version)}
+          onOpenCopy={openCopy}
+        />
+      </HallAccordion>
+      <HallAccordion {...topCard.accordion}>
+        <HallTopCardSection
+          key={groupNo}
+          groupNo={groupNo}
+          value={settings.top_card}
+          taskAssignment={settings.queue.publish_insert.task_assignment}
+          options={options}
+          editable={can.topCard && topCard.canWrite}
+          canManageTypes={can.topCard && can.topCardTypes && topCard.isFree}
+          onUpdate={(changes, version) => store.updateTopCard(changes, version)}
+          onCreateType={(fields, version) => store.createTopType(fields, version)}
+          onUpdateType={(...write) => store.updateTopType(...write)}
+          onDeleteType={(...write) => store.deleteTopType(...write)}
+        />
+      </HallAccordion>
+      <HallAccordion {...report.accordion}>
+        <HallStatisticTypeSettings
+          value={settings.report}
+          options={options}
+          editable={can.report && report.canWrite}
+          canManageTypes={can.report && can.statisticTypes && report.isFree}
+          onCreate={(fields, version) => store.createStatistic(fields, version)}
+          onUpdate={(...write) => store.updateStatistic(...write)}
+          onDelete={(...write) => store.deleteStatistic(...write)}
+        />
+      </HallAccordion>
+    </div>
+  );
+}

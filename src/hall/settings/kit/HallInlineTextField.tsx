@@ -1,0 +1,108 @@
+import { useEffect, useRef, useState } from 'react';
+import { toast } from '../../../base/Components/Look/toast';
+import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
+import { HallTextArea } from '../../core/views/HallTextFields';
+import { SmallLoader } from './rows';
+import { useGrowingHeight } from './useGrowingHeight';
+import './hallInlineTextField.css';
+
+export interface HallInlineTextFieldProps {
+  title: string;
+  value: string;
+  concurrencyToken: string;
+  minLength: number;
+  maxLength: number;
+  disabled?: boolean;
+  loading?: boolean;
+  placeholder?: string;
+  onSave: (text: string, token: string) => Promise<unknown>;
+}
+
+interface Edit {
+  text: string;
+  /** What was there, and its version, when the edit began. */
+  baseline: string;
+  token: string;
+  /** The service has refused it, since something had changed. */
+  refused?: boolean;
+}
+
+/** A text that is stored when it is left. */
+export function HallInlineTextField(props: HallInlineTextFieldProps) {
+  const { title, value, concurrencyToken, minLength, maxLength, placeholder, onSave } = props;
+  const { disabled = false, loading = false } = props;
+  const [edit, setEdit] = useState<Edit>();
+  const [saving, setSaving] = useState(false);
+  /** What was stored, until the owner brings it. */
+  const [stored, setStored] = useState({ value, concurrencyToken, text: value });
+  if (stored.value !== value || stored.concurrencyToken !== concurrencyToken) {
+    setStored({ value, concurrencyToken, text: value });
+  }
+  const mounted = useRef(true);
+  const areaRef = useRef<HTMLTextAreaElement>(null);
+  const baseline = stored.text;
+  const text = edit?.text ?? baseline;
+  useGrowingHeight(areaRef, text);
+  useEffect(() => {
+    mounted.current = true;
+    return () => {
+      mounted.current = false;
+    };
+  }, []);
+
+  const begin = (): Edit => edit ?? { text: baseline, baseline, token: concurrencyToken };
+  const commit = async (next: string) => {
+    if (disabled || loading || saving) return;
+    const current = begin();
+    if (next === baseline || next === current.baseline) return setEdit(undefined);
+    const refusal = refusalOf(title, next, minLength, maxLength);
+    if (refusal) return toast.warning(refusal);
+    // Another field of the same record had changed: this one is still as the user saw it, so it may be stored.
+    const token = current.refused && baseline === current.baseline ? concurrencyToken : current.token;
+    setEdit({ ...current, text: next, token });
+    setSaving(true);
+    try {
+      await onSave(next, token);
+      if (!mounted.current) return;
+      setStored((held) => (held.concurrencyToken === concurrencyToken ? { ...held, text: next } : held));
+      setEdit(undefined);
+      toast.success(`${title}已保存`);
+    } catch (failure) {
+      if (!mounted.current) return;
+      setEdit({ ...current, text: next, token, refused: HallApiError.from(failure).status === 409 });
+      toast.error(hallErrorText(failure));
+    } finally {
+      if (mounted.current) setSaving(false);
+    }
+  };
+
+  return (
+    <div className="zr-hall-inline-text">
+      <span className="zr-hall-inline-text-title">
+        {title}
+        <SmallLoader shown={saving || loading} />
+      </span>
+      <HallTextArea
+        inputRef={areaRef}
+        value={text}
+        aria-label={title}
+        aria-busy={saving || loading}
+        required
+        minLength={minLength}
+        maxLength={maxLength}
+        placeholder={placeholder}
+        disabled={disabled || loading || saving}
+        onFocus={() => setEdit(begin())}
+        onChange={(next) => setEdit({ ...begin(), text: next })}
+        onCommit={commit}
+        onReset={() => setEdit(undefined)}
+      />
+    </div>
+  );
+}
+
+function refusalOf(title: string, text: string, minLength: number, maxLength: number): string | undefined {
+  if (!text.trim()) return `${title}不能为空`;
+  if (text.length < minLength) return `${title}不能少于${minLength}个字符`;
+  if (text.length > maxLength) return `${title}不能超过${maxLength}个字符`;
+}

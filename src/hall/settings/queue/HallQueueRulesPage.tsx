@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import { toast } from '../../../base/Components/Look/toast';
+import type { RouteContext } from '../../../base/Service/Route';
+import { onlyText } from '../../../base/Utils/jsonValues';
+import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
+import { HallErrorCode, type Version } from '../../core/records/common';
+import type {
+  HallQueueChanges,
+  HallQueueRuleGroup,
+  HallQueueSettings,
+  HallSectionUpdate,
+  HallSettingsOptions,
+} from '../../core/records/settings';
+import { HallSubAccordion } from '../kit/HallAccordion';
+import { HallNavigationRow } from '../kit/rows';
+import { HallOtherRulesPanel } from './HallOtherRulesPanel';
+import { HallPublishInsertRulesPanel } from './HallPublishInsertRulesPanel';
+import { HallRepairRulesPanel } from './HallRepairRulesPanel';
+import type { QueuePanelProps } from './panel';
+
+export interface HallQueueRulesPageProps {
+  context: RouteContext;
+  value: HallQueueSettings;
+  options: HallSettingsOptions;
+  editable: boolean;
+  canCopy: boolean;
+  onUpdate: (changes: HallQueueChanges, version: Version) => Promise<HallSectionUpdate<'queue'>>;
+  onOpenCopy: () => void;
+}
+
+type PanelID = 'publish-insert' | 'repair-queue' | 'other';
+
+/** The rules of a hall's lineup. Each control stores its field at once. */
+export function HallQueueRulesPage(props: HallQueueRulesPageProps) {
+  const { context, value, options, editable, canCopy, onUpdate, onOpenCopy } = props;
+  const [open, setOpen] = useState<PanelID[]>([]);
+  const [busy, setBusy] = useState<string[]>([]);
+  const toggle = (id: PanelID) =>
+    setOpen(open.includes(id) ? open.filter((other) => other !== id) : [...open, id]);
+
+  const panel = <Group extends HallQueueRuleGroup>(group: Group): QueuePanelProps<Group> => ({
+    value,
+    options,
+    editable,
+    saving: (key) => busy.includes(key),
+    onUpdate: async (key, changes, rethrow = false, version = value.version) => {
+      setBusy((keys) => [...keys, key]);
+      try {
+        const { queue } = await onUpdate({ [group]: changes }, version);
+        return queue.version;
+      } catch (failure) {
+        toast.error(refusalText(failure));
+        if (rethrow) throw failure;
+      } finally {
+        setBusy((keys) => keys.filter((other) => other !== key));
+      }
+    },
+  });
+  const accordion = (id: PanelID, title: string) => ({
+    id,
+    title,
+    open: open.includes(id),
+    onToggle: toggle,
+  });
+
+  return (
+    <>
+      <HallNavigationRow title="引用其他厅规则" disabled={!editable || !canCopy} onClick={onOpenCopy} />
+      <HallSubAccordion {...accordion('publish-insert', '发麦&插队规则')}>
+        <HallPublishInsertRulesPanel {...panel('publish_insert')} context={context} />
+      </HallSubAccordion>
+      <HallSubAccordion {...accordion('repair-queue', '补麦&排麦规则')}>
+        <HallRepairRulesPanel {...panel('repair_queue')} />
+      </HallSubAccordion>
+      <HallSubAccordion {...accordion('other', '其他设置')}>
+        <HallOtherRulesPanel {...panel('other')} />
+      </HallSubAccordion>
+    </>
+  );
+}
+
+/** The service may say what exactly is wrong with a value. */
+function refusalText(failure: unknown): string {
+  const { code, details } = HallApiError.from(failure);
+  const reason = code === HallErrorCode.validationFailed ? onlyText(details?.reason) : '';
+  return reason || hallErrorText(failure);
+}

@@ -1,0 +1,55 @@
+import { useEffect, useRef } from 'react';
+import { type RouteContext, RouteContextConfig } from '../../../base/Service/Route';
+import type { Version } from '../../core/records/common';
+import type { HallSettingsOptions } from '../../core/records/settings';
+import { HallNavigationRow } from '../kit/rows';
+import { HallTaskValueListEditor } from './HallTaskValueListEditor';
+import { type TaskAssignment, taskAssignmentText } from './taskAssignment';
+
+export interface HallTaskValueListEntryProps {
+  context: RouteContext;
+  value: TaskAssignment;
+  options: HallSettingsOptions;
+  editable: boolean;
+  loading: boolean;
+  concurrencyToken: Version;
+  /** Gives the version that the rules have then. */
+  onSave: (list: TaskAssignment, token: Version) => Promise<Version | undefined>;
+}
+
+/** Leads to the list of task values. */
+export function HallTaskValueListEntry(props: HallTaskValueListEntryProps) {
+  const { context, value, options, editable, loading, concurrencyToken } = props;
+  const saving = useRef(false);
+  // The page that is pushed keeps the properties of its first drawing; these it asks for when it saves.
+  const latest = useRef(props);
+  useEffect(() => {
+    latest.current = props;
+  });
+  const open = () => {
+    if (saving.current) return;
+    context.push(
+      <HallTaskValueListEditor
+        initialText={taskAssignmentText(value)}
+        initialToken={concurrencyToken}
+        options={options}
+        editable={editable}
+        externalLoading={loading}
+        getToken={() => latest.current.concurrencyToken}
+        onSavingChange={(busy) => {
+          saving.current = busy;
+        }}
+        onSave={(list, token) => latest.current.onSave(list, token)}
+      />,
+      new RouteContextConfig({ title: '任务设置', canPop: () => !saving.current }),
+    );
+  };
+  return (
+    <HallNavigationRow
+      title="任务分值配置"
+      value={value.items.length ? '已设置' : '未设置'}
+      disabled={!editable || loading}
+      onClick={open}
+    />
+  );
+}
