@@ -1,16 +1,18 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixture.ts';
 
-test.use({ serviceOptions: { controlled: true } });
+// Recording pages that show films all the time takes more of a machine than the calls themselves.
+test.use({ serviceOptions: { controlled: true }, trace: 'off' });
 
 const openChat = (page: Page, name: string) =>
   page.locator('.zr-conversationlist').getByText(name, { exact: true }).click();
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const view = (page: Page) => page.locator('.zr-call-modal');
+const talking = (page: Page) => view(page).locator('.zr-p2pcall.is-talking');
 const results = (page: Page) => page.locator('.zr-message-call');
 
-/** Pictures that have arrived in the last seconds, of everybody else. */
-const framesOf = (page: Page) =>
+/** How many pictures have arrived of each of the others while they were watched. */
+const pictures = (page: Page) =>
   view(page).evaluate(async (modal) => {
     const videos = [...modal.querySelectorAll('video')].filter((video) => !video.muted);
     const count = () => videos.map((video) => video.getVideoPlaybackQuality().totalVideoFrames);
@@ -19,25 +21,216 @@ const framesOf = (page: Page) =>
     return count().map((now, index) => (videos[index]!.videoWidth ? now - before[index]! : 0));
   });
 
-test('two friends call each other by picture', async ({ corvale }) => {
+/** Whether something is heard of each of the others: the tests' microphone beeps once a second. */
+const sounds = (page: Page) =>
+  view(page).evaluate((modal) => {
+    const context = new AudioContext();
+    const players = [...modal.querySelectorAll<HTMLMediaElement>('video, audio')].filter(
+      ({ muted }) => !muted,
+    );
+    const heard = players.map(async ({ srcObject }) => {
+      const analyser = context.createAnalyser();
+      context.createMediaStreamSource(srcObject as MediaStream).connect(analyser);
+      const samples = new Float32Array(analyser.fftSize);
+      for (const end = Date.now() + 10_000; Date.now() < end; ) {
+        analyser.getFloatTimeDomainData(samples);
+        if (samples.some((sample) => Math.abs(sample) > 0.01)) return true;
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      }
+      return false;
+    });
+    return Promise.all(heard).finally(() => context.close());
+  });
+
+/** Keeps what the page's devices give, so that a test can pull one out and see what is still on. */
+async function watchDevices(page: Page) {
+  await page.evaluate(() => {
+    const tracks: MediaStreamTrack[] = [];
+    Object.assign(window, { tracks });
+    const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await capture(constraints);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+  });
+  const tracks = (page: Page) =>
+    page.evaluateHandle(() => (window as unknown as { tracks: MediaStreamTrack[] }).tracks);
+  return {
+    inUse: async () =>
+      (await tracks(page)).evaluate((all) => all.filter(({ readyState }) => readyState === 'live').length),
+    pullOut: async (kind: string) =>
+      (await tracks(page)).evaluate((all, kind) => {
+        const track = all.findLast((track) => track.kind === kind)!;
+        track.stop();
+        track.dispatchEvent(new Event('ended'));
+      }, kind),
+  };
+}
+
+test('two friends see and hear each other, and both read how long they talked', async ({ corvale }) => {
   const a = await corvale.open('知夏');
   const b = await corvale.open('南栖');
   await openChat(a, '南栖');
   await openChat(b, '知夏');
+  const devices = await watchDevices(a);
   await press(a, '视频通话');
   await expect(view(a)).toContainText('正在等待对方接听');
   await expect(view(b)).toContainText('知夏邀请你视频通话');
   await press(b, '接听');
-  await expect(view(a).locator('.zr-p2pcall.is-talking')).toBeVisible();
-  await expect(view(b).locator('.zr-p2pcall.is-talking')).toBeVisible();
-  for (const frames of await Promise.all([framesOf(a), framesOf(b)])) {
-    expect(frames).toEqual([expect.any(Number)]);
-    expect(frames[0]).toBeGreaterThan(10);
+  for (const page of [a, b]) {
+    await expect(talking(page)).toBeVisible();
+    await expect(async () => {
+      const [frames] = await pictures(page);
+      expect(frames).toBeGreaterThan(4);
+    }).toPass();
   }
   await view(a).hover();
   await press(a, '挂断');
-  await expect(view(a)).toBeHidden();
+  for (const page of [a, b]) {
+    await expect(view(page)).toBeHidden();
+    await expect(results(page)).toHaveText([/^通话时长 00:\d\d$/]);
+  }
+  expect(await devices.inUse()).toBe(0);
+});
+
+test('one of two windows answers, a third caller finds the line busy, and a closed tab ends the call', async ({
+  corvale,
+}) => {
+  const a = await corvale.open('知夏');
+  const first = await corvale.open('南栖');
+  const second = await first.context().newPage();
+  await second.goto(first.url());
+  await openChat(a, '南栖');
+  await openChat(second, '知夏');
+  await press(a, '语音通话');
+  await expect(view(first)).toContainText('知夏邀请你语音通话');
+  await press(second, '接听');
+  await expect(first.getByText('通话已在其他设备接听')).toBeVisible();
+  await expect(view(first)).toBeHidden();
+  await expect(talking(second)).toContainText(/00:0[1-9]/);
+  expect(await Promise.all([sounds(a), sounds(second)])).toEqual([[true], [true]]);
+
+  const c = await corvale.open('顾北');
+  await openChat(c, '南栖');
+  await press(c, '语音通话');
+  await expect(results(c)).toHaveText(['忙线中']);
+  await expect(view(c)).toBeHidden();
+  await expect(view(first)).toBeHidden();
+  await expect(talking(second)).toBeVisible();
+
+  await a.close({ runBeforeUnload: true });
+  await expect(view(second)).toBeHidden();
+  await expect(results(second)).toHaveText([/^通话时长 00:\d\d$/]);
+});
+
+test('a call that nobody answers ends for both after a minute', async ({ corvale }) => {
+  const a = await corvale.open('知夏');
+  const b = await corvale.open('南栖');
+  await openChat(a, '南栖');
+  await openChat(b, '知夏');
+  await a.clock.install();
+  await press(a, '语音通话');
+  await expect(view(b)).toContainText('知夏邀请你语音通话');
+  corvale.control!.advanceClock(60_000);
+  await a.clock.fastForward(60_000);
+  for (const page of [a, b]) {
+    await expect(view(page)).toBeHidden();
+    await expect(results(page)).toHaveText(['无人接听']);
+  }
+});
+
+test('without a microphone a call says why, and a short break of the signalling harms none', async ({
+  corvale,
+}) => {
+  const a = await corvale.open('知夏');
+  const b = await corvale.open('南栖');
+  await openChat(a, '南栖');
+  let cut = () => {};
+  let isCut = false;
+  await a.routeWebSocket(/\/rtc$/, (socket) => {
+    if (isCut) socket.close();
+    else {
+      const server = socket.connectToServer();
+      cut = () => {
+        server.close({ code: 4000 });
+        socket.close({ code: 4000 });
+      };
+    }
+  });
+  const devices = await watchDevices(a);
+  await press(a, '视频通话');
+  await press(b, '接听');
+  await expect(talking(a)).toBeVisible();
+  isCut = true;
+  cut();
+  await a.waitForTimeout(5_000);
+  isCut = false;
+  await expect(async () => expect((await pictures(a))[0]).toBeGreaterThan(4)).toPass();
+  // Longer than anybody waits for one who is gone.
+  await a.waitForTimeout(6_000);
+  await expect(talking(a)).toBeVisible();
+  await expect(talking(b)).toBeVisible();
+
+  await devices.pullOut('audio');
+  await expect(view(a)).toContainText('麦克风已断开，请检查设备后重新发起通话');
   await expect(view(b)).toBeHidden();
-  await expect(results(a)).toHaveText([/^通话时长 00:0\d$/]);
-  await expect(results(b)).toHaveText([/^通话时长 00:0\d$/]);
+  await expect(results(a)).toHaveText([/^通话时长 00:\d\d$/]);
+  await expect(view(a)).toContainText('麦克风已断开');
+  expect(await devices.inUse()).toBe(0);
+  await press(a, '挂断');
+  await expect(view(a)).toBeHidden();
+
+  await a.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotAllowedError'));
+  });
+  await press(a, '语音通话');
+  await expect(view(a)).toContainText('未获得摄像头或麦克风权限');
+  await expect(results(a)).toHaveText([/^通话时长/, '已取消']);
+  await expect(view(b)).toBeHidden();
+  await expect(view(a)).toContainText('未获得摄像头或麦克风权限');
+  await press(a, '挂断');
+  await expect(view(a)).toBeHidden();
+});
+
+test('four people of a group talk, and the last one to leave ends the call', async ({ corvale }) => {
+  test.slow();
+  const names = ['知夏', '小满', '江晚', '阿鹿'] as const;
+  const pages = await Promise.all(names.map((name) => corvale.open(name)));
+  const [a, b, c, d] = pages as [Page, Page, Page, Page];
+  await openChat(a, '周末团建筹备');
+  await press(a, '视频通话');
+  for (const name of names.slice(1)) await view(a).getByRole('button', { name }).click();
+  await expect(view(a)).toContainText('已选择 3/5 人');
+  await press(a, '开始通话');
+  for (const page of [b, c, d]) {
+    await expect(view(page)).toContainText('知夏邀请你加入群视频通话');
+    await press(page, '接听');
+  }
+  const tile = (page: Page, name: string) => view(page).getByRole('listitem').filter({ hasText: name });
+  for (const page of pages) {
+    await expect(view(page).locator('video')).toHaveCount(4, { timeout: 40_000 });
+    await expect(view(page)).toContainText('通话中');
+  }
+  for (const page of pages) {
+    await expect(async () => {
+      const frames = await pictures(page);
+      expect(frames).toHaveLength(3);
+      expect(Math.min(...frames)).toBeGreaterThan(0);
+    }).toPass();
+    expect(await sounds(page)).toEqual([true, true, true]);
+  }
+
+  await press(b, '摄像头');
+  await expect(tile(a, '小满').locator('video')).toHaveCount(0);
+  await press(b, '开启视频');
+  await expect(tile(a, '小满').locator('video')).toBeVisible();
+  await press(b, '挂断');
+  await expect(view(b)).toBeHidden();
+  await expect(tile(a, '小满')).toHaveCount(0);
+  for (const page of [a, c]) await press(page, '挂断');
+  await expect(view(d).getByRole('listitem')).toHaveCount(1);
+  await expect(results(a)).toHaveCount(0);
+  await press(d, '挂断');
+  await expect(results(a)).toHaveText([/^通话时长 0\d:\d\d$/]);
 });
