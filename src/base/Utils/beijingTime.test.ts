@@ -4,6 +4,7 @@ import {
   deadlineTitle,
   formatBeijingDate,
   formatBeijingDateTime,
+  formatBeijingSeconds,
   formatBeijingTime,
   formatBeijingTimeRange,
   minutesToStartText,
@@ -38,6 +39,7 @@ describe.each(['America/Los_Angeles', 'Pacific/Auckland', 'Asia/Shanghai'])('on 
     const instant = '2024-03-01T16:30:00Z';
     expect(toBeijingDateTimeLocal(new Date(instant))).toBe('2024-03-02T00:30');
     expect(formatBeijingDateTime(new Date(instant))).toBe('2024/03/02 00:30');
+    expect(formatBeijingSeconds('2024-03-01T16:30:05.9Z')).toBe('2024-03-02 00:30:05');
     expect(formatBeijingDate(instant)).toBe('2024-03-02');
     expect(formatBeijingTimeRange(instant, '2024-03-01T17:30:00Z')).toBe('00:30-01:30');
   });
@@ -93,6 +95,7 @@ test('what is no time stays, or gives its fallback', () => {
     '--:--',
     '--:--',
   ]);
+  expect(formatBeijingSeconds('待定')).toBe('');
   expect([toBeijingCalendarDate('2024-13-45'), toBeijingCalendarDate(null)]).toEqual([undefined, undefined]);
   expect(calendarMonthOf('')).toBe(shanghaiToday().slice(0, 7));
 });

@@ -22,6 +22,12 @@ export function formatBeijingDateTime(date: Date): string {
   return toBeijingDateTimeLocal(date).replaceAll('-', '/').replace('T', ' ');
 }
 
+/** "YYYY-MM-DD HH:MM:SS"; "" for what is no time. */
+export function formatBeijingSeconds(value: Instant): string {
+  const time = new Date(value).getTime() + OFFSET_MS;
+  return Number.isNaN(time) ? '' : new Date(time).toISOString().slice(0, 19).replace('T', ' ');
+}
+
 /** "YYYY-MM-DD"; a text that is no time stays as it is. */
 export function formatBeijingDate(value: Instant | null | undefined, fallback = ''): string {
   if (value === undefined || value === null || value === '') return fallback;

@@ -5,12 +5,12 @@ import { formatBeijingTime, formatBeijingTimeRange } from '../../../base/Utils/b
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
 import { hourRange } from '../rules/labels';
 import { lineupInsertWindow, lineupJoinWindow } from '../rules/windows';
+import { useMenu } from '../useMenu';
 import type { LineupProps } from './LineupPanel';
 import type { LineupVM } from './LineupVM';
 import { SignUpBar } from './SignUpBar';
 import { SlotList } from './SlotList';
 import { StandbyList } from './StandbyList';
-import { useMenu } from './useMenu';
 
 /** The chosen round itself: its times, its people, and the way in. */
 export function LineupDetails({ vm }: LineupProps) {

@@ -2,10 +2,11 @@ import { useModel } from '../../../base/Service/useModel';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { formatTaskValueText } from '../../core/runtime/lineup';
 import { HallMemberSelector } from '../../core/views/HallMemberSelector';
+import { HallModal } from '../../core/views/HallModal';
 import type { DialogOf } from './dialogs';
 import type { LineupProps } from './LineupPanel';
-import { MemberDialog, WhenMembersLoaded } from './MemberDialog';
 import { TaskValueDialog } from './TaskDialogs';
+import { WhenMembersLoaded } from './WhenMembersLoaded';
 
 /** Signs up somebody else: first who, then with which task. */
 export function ProxyDialog({ vm, dialog }: LineupProps & { dialog: DialogOf<'proxy'> }) {
@@ -37,12 +38,13 @@ export function ProxyDialog({ vm, dialog }: LineupProps & { dialog: DialogOf<'pr
     );
   }
   return (
-    <MemberDialog
-      vm={vm}
+    <HallModal
       title="选择主播"
-      backLabel="关闭选择主播"
+      back={{ label: '关闭选择主播', onClick: close }}
+      closable={false}
+      mask={false}
+      maskClosable={false}
       busy={joining}
-      onBack={close}
       onClose={close}
     >
       <WhenMembersLoaded vm={vm}>
@@ -57,6 +59,6 @@ export function ProxyDialog({ vm, dialog }: LineupProps & { dialog: DialogOf<'pr
           onSelect={({ uid }) => vm.amend({ member: uid, option: options[0]?.key ?? '' })}
         />
       </WhenMembersLoaded>
-    </MemberDialog>
+    </HallModal>
   );
 }

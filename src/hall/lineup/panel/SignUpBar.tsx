@@ -22,9 +22,9 @@ import {
   lineupJoinWindow,
   lineupTransferWindow,
 } from '../rules/windows';
+import { useMenu } from '../useMenu';
 import type { LineupProps } from './LineupPanel';
 import type { LineupVM } from './LineupVM';
-import { useMenu } from './useMenu';
 import './signUpBar.css';
 
 /** The way into the round on show, or out of it. */

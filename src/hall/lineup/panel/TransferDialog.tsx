@@ -3,10 +3,11 @@ import { GroupRole } from '../../../base/Service/Const';
 import { useModel } from '../../../base/Service/useModel';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { HallMemberSelector } from '../../core/views/HallMemberSelector';
+import { HallModal } from '../../core/views/HallModal';
 import { inLineupOrder } from '../rules/checks';
 import type { DialogOf } from './dialogs';
 import type { LineupProps } from './LineupPanel';
-import { MemberDialog, WhenMembersLoaded } from './MemberDialog';
+import { WhenMembersLoaded } from './WhenMembersLoaded';
 
 interface TransferDialogProps extends LineupProps {
   dialog: DialogOf<'transfer'>;
@@ -44,12 +45,13 @@ export function TransferDialog({ vm, dialog }: TransferDialogProps) {
   const close = () => vm.closeDialog();
   const back = dialog.beganAtSource ? () => vm.amend({ record: undefined, keyword: '', target: '' }) : close;
   return (
-    <MemberDialog
-      vm={vm}
+    <HallModal
       title={text.title}
-      backLabel={dialog.beganAtSource ? '返回选择麦序成员' : text.close}
+      back={{ label: dialog.beganAtSource ? '返回选择麦序成员' : text.close, onClick: back }}
+      closable={false}
+      mask={false}
+      maskClosable={false}
       busy={sending}
-      onBack={back}
       onClose={close}
       footer={
         chosen && (
@@ -83,7 +85,7 @@ export function TransferDialog({ vm, dialog }: TransferDialogProps) {
           onSelect={({ uid }) => vm.amend({ target: uid })}
         />
       </WhenMembersLoaded>
-    </MemberDialog>
+    </HallModal>
   );
 }
 
@@ -100,12 +102,12 @@ function SourceStep({ vm, dialog }: TransferDialogProps) {
     };
   });
   return (
-    <MemberDialog
-      vm={vm}
+    <HallModal
       title="选择麦序成员"
-      backLabel="关闭选择主播"
-      busy={false}
-      onBack={close}
+      back={{ label: '关闭选择主播', onClick: close }}
+      closable={false}
+      mask={false}
+      maskClosable={false}
       onClose={close}
     >
       <p className="zr-visually-hidden">先选择需要转移的当前麦序成员。</p>
@@ -122,6 +124,6 @@ function SourceStep({ vm, dialog }: TransferDialogProps) {
           if (entry) vm.entries.pickSource(entry);
         }}
       />
-    </MemberDialog>
+    </HallModal>
   );
 }

@@ -1,0 +1,57 @@
+import { Modal } from 'antd';
+import type { ReactNode } from 'react';
+import { IconButton } from '../../../base/Components/Look/IconButton';
+import './hallModal.css';
+
+export interface HallModalProps {
+  title: string;
+  width?: number;
+  /** A button before the title. */
+  back?: { label: string; onClick: () => void };
+  /** Beside the title. */
+  extra?: ReactNode;
+  /** Without a close button, the foot has one that leaves. */
+  closable?: boolean;
+  /** Whether a press beside the dialog closes it. */
+  maskClosable?: boolean;
+  /** Without one the page behind stays in sight. */
+  mask?: boolean;
+  /** A write runs, or another dialog is open over this one: nothing closes it. */
+  busy?: boolean;
+  className?: string;
+  /** Buttons of equal width, the main one last. */
+  footer?: ReactNode;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** A dialog over a hall's chat, there for as long as it is drawn. Only its body scrolls. */
+export function HallModal(props: HallModalProps) {
+  const { title, width = 434, back, extra, closable = true, maskClosable = true, mask = true } = props;
+  const { busy = false, className = '', footer, onClose, children } = props;
+  return (
+    <Modal
+      className={`zr-hall-modal ${className}`}
+      open
+      centered
+      width={width}
+      closable={false}
+      keyboard={!busy}
+      mask={{ enabled: mask, closable: maskClosable && !busy }}
+      onCancel={onClose}
+      title={
+        <>
+          {back && <IconButton icon="back" iconSize={18} small disabled={busy} {...back} />}
+          <h2>{title}</h2>
+          {extra}
+          {closable && (
+            <IconButton icon="close" iconSize={18} label={`关闭${title}`} disabled={busy} onClick={onClose} />
+          )}
+        </>
+      }
+      footer={footer && <div className="zr-hall-modal-foot">{footer}</div>}
+    >
+      {children}
+    </Modal>
+  );
+}

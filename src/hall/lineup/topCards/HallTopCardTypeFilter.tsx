@@ -1,0 +1,121 @@
+import { type KeyboardEvent, useLayoutEffect, useState } from 'react';
+import { Icon } from '../../../base/Components/Look/Icon';
+import { HallPortalMenu } from '../../core/views/HallPortalMenu';
+import { useMenu } from '../useMenu';
+import './topCards.css';
+
+interface HallTopCardTypeFilterProps {
+  menuID: string;
+  /** The id of a type, or "" for all. */
+  value: string;
+  options: { typeID: string; name: string }[];
+  onChange: (typeID: string) => void;
+  ariaLabel: string;
+  wide?: boolean;
+  disabled?: boolean;
+}
+
+/** Element ids can't hold every character of a group's number. */
+export const filterMenuID = (kind: string, groupNo: string) =>
+  `zr-hall-${kind}-filter-${groupNo.replace(/[^\w-]/g, '-')}`;
+
+/** Shows the cards of one type only. */
+export function HallTopCardTypeFilter(props: HallTopCardTypeFilterProps) {
+  const { menuID, value, onChange, ariaLabel, wide = false, disabled = false } = props;
+  const options = [{ typeID: '', name: '全部' }, ...props.options];
+  const chosen = options.find(({ typeID }) => typeID === value) ?? options[0];
+  const menu = useMenu<HTMLButtonElement>();
+  const { anchorRef, menuRef } = menu;
+  const [activeID, setActiveID] = useState(chosen.typeID);
+  const active = options.find(({ typeID }) => typeID === activeID) ?? chosen;
+  const shown = menu.open && !disabled;
+
+  const show = () => {
+    setActiveID(chosen.typeID);
+    menu.show();
+  };
+  const choose = (typeID: string) => {
+    onChange(typeID);
+    menu.close();
+    anchorRef.current?.focus();
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each active option takes the focus
+  useLayoutEffect(() => {
+    if (!shown) return;
+    const frame = requestAnimationFrame(() =>
+      menuRef.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus(),
+    );
+    return () => cancelAnimationFrame(frame);
+  }, [shown, active.typeID]);
+
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.key === 'Tab') menu.close();
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const chooses = event.key === 'Enter' || event.key === ' ';
+    if (!step && !chooses) return;
+    event.preventDefault();
+    if (chooses) choose(active.typeID);
+    else if (step) {
+      const next = (options.indexOf(active) + step + options.length) % options.length;
+      setActiveID(options[next].typeID);
+    }
+  };
+
+  return (
+    <>
+      <button
+        ref={anchorRef}
+        type="button"
+        className={wide ? 'zr-hall-top-card-filter is-wide' : 'zr-hall-top-card-filter'}
+        aria-label={`${ariaLabel}：${chosen.name}`}
+        aria-haspopup="listbox"
+        aria-expanded={shown}
+        aria-controls={shown ? menuID : undefined}
+        disabled={disabled}
+        onClick={() => (menu.open ? menu.close() : show())}
+        onKeyDown={(event) => {
+          if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+          event.preventDefault();
+          show();
+        }}
+      >
+        {chosen.name}
+        <Icon name="down" size={14} />
+      </button>
+      {shown && (
+        <HallPortalMenu
+          anchorRef={anchorRef}
+          menuRef={menuRef}
+          className="zr-hall-top-card-menu"
+          align="end"
+          zIndex={1020}
+          fitContent
+          width={wide ? Math.max(100, anchorRef.current?.offsetWidth || 394) : 100}
+        >
+          <div id={menuID} role="listbox" aria-label={ariaLabel}>
+            {options.map(({ typeID, name }) => {
+              const isChosen = typeID === chosen.typeID;
+              return (
+                <button
+                  key={typeID}
+                  type="button"
+                  role="option"
+                  aria-selected={isChosen}
+                  aria-label={isChosen ? `${name}，已选择` : name}
+                  data-top-card-type-id={typeID || 'all'}
+                  tabIndex={typeID === active.typeID ? 0 : -1}
+                  onFocus={() => setActiveID(typeID)}
+                  onClick={() => choose(typeID)}
+                  onKeyDown={pressKey}
+                >
+                  {name}
+                </button>
+              );
+            })}
+          </div>
+        </HallPortalMenu>
+      )}
+    </>
+  );
+}
