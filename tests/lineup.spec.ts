@@ -8,7 +8,7 @@ test.use({ halls: true, serviceOptions: { controlled: true, startAt: at('20:35:0
 
 const lineup = (page: Page) => page.getByRole('region', { name: '麦序' });
 
-async function openHall(corvale: Corvale, name: '知夏' | '阿鹿' | '南栖' , options = {}) {
+async function openHall(corvale: Corvale, name: '知夏' | '阿鹿' | '南栖', options = {}) {
   const page = await corvale.open(name, options);
   await page.getByText('晚风电台').first().click();
   await expect(lineup(page)).toBeVisible();

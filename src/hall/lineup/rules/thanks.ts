@@ -18,3 +18,50 @@ export function validateHallThanksFields(fields: HallThanksFields): string {
   }
   return remarks.split('\n').length > 15 || [...remarks].length > 2000 ? '备注最多15行、2000字' : '';
 }
+
+/** One card, for one member. */
+export interface HallThanksRecord extends HallThanksFields {
+  id: string;
+  group_no: string;
+  target_uid: string;
+  target_name: string;
+  created_at: string;
+  /** Until then a pending one can be sent. */
+  expires_at: string;
+  /** Until then its effect may play. */
+  play_until: string;
+  /** "pending" until its receiver has sent it to the chat, then "activated". */
+  status: string;
+}
+
+const LONGEST_EFFECT_MS = 10_000;
+
+/** The card that a message of the service speaks of; nothing when any part of it is out of order. */
+export function parseThanksSentEvent({
+  eventType,
+  payload,
+}: {
+  eventType: string;
+  payload?: Record<string, unknown>;
+}): HallThanksRecord | undefined {
+  if (eventType !== 'hall.thanks.sent' || payload?.schema_version !== 1) return undefined;
+  const text = (field: string) => (typeof payload[field] === 'string' ? payload[field] : '');
+  const record: HallThanksRecord = {
+    id: text('thanks_id'),
+    group_no: text('group_no'),
+    target_uid: text('target_uid'),
+    target_name: text('target_name'),
+    title: text('title'),
+    today_waves: text('today_waves'),
+    week_waves: text('week_waves'),
+    remarks: text('remarks'),
+    created_at: text('occurred_at'),
+    expires_at: text('expires_at'),
+    play_until: text('play_until'),
+    status: 'activated',
+  };
+  const plays = Date.parse(record.play_until) - Date.parse(record.created_at);
+  const isWhole = /^[\w-]{1,100}$/.test(record.id) && !!record.target_uid;
+  const isTimely = plays > 0 && plays <= LONGEST_EFFECT_MS;
+  return isWhole && isTimely && !validateHallThanksFields(record) ? record : undefined;
+}
