@@ -1,12 +1,19 @@
 import { useDeferredValue } from 'react';
+import { Icon } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
 import { installGroupChannelInfoProviderFence } from '../base/Service/GroupChannelInfo';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
+import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';
 import { hallCommandListener } from './commandListener';
+import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
+import { HallGroupAnnouncement } from './settings/announcement/HallGroupAnnouncement';
+import { HallConversationMetadata } from './settings/conversationList/HallConversationMetadata';
+import { HallConversationStateBadge } from './settings/conversationList/HallConversationStateBadge';
 import { gatherBasicSettings, registerGroupSetting } from './settings/decorators';
+import { HallEventMessageCell } from './settings/events/HallEventMessageCell';
 
 const HallBasicSettings = lateView(() =>
   import('./settings/basic/HallBasicSettings').then((module) => module.HallBasicSettings),
@@ -26,6 +33,17 @@ function Lineup({ groupNo }: { groupNo: string }) {
   return settled && <LineupPanel groupNo={groupNo} />;
 }
 
+const isGroup = ({ channelType }: Channel) => channelType === ChannelTypeGroup;
+
+const announcement = (channel: Channel) => (
+  <HallGroupAnnouncement
+    key={channel.getChannelKey()}
+    groupNo={channel.channelID}
+    announcementIcon={<Icon name="megaphone" size={20} />}
+    chevronIcon={<Icon name="right" size={16} />}
+  />
+);
+
 /** Voice-chat halls: what groups get beyond chatting. */
 export class HallModule implements FeatureModule {
   id(): string {
@@ -33,12 +51,32 @@ export class HallModule implements FeatureModule {
   }
 
   init(): void {
+    const { endpoints } = ZRApp;
     installGroupChannelInfoProviderFence();
     gatherBasicSettings(HallBasicSettings);
     im.chatManager.addCMDListener(hallCommandListener);
-    ZRApp.endpoints.registerChannelHeaderBelowItem(
+    im.registerMessageContent(HALL_EVENT_CONTENT_TYPE, () => new HallEventMessageContent());
+    ZRApp.messageManager.registerCell(HALL_EVENT_CONTENT_TYPE, () => HallEventMessageCell);
+    endpoints.registerConversationListMetadata(
+      'hall.guild.conversation-metadata',
+      ({ channel }) => isGroup(channel) && <HallConversationMetadata groupNo={channel.channelID} />,
+      100,
+    );
+    endpoints.registerConversationListAvatarBadge(
+      'hall.conversation.state-badge',
+      ({ channel, listContext }) =>
+        isGroup(channel) &&
+        listContext?.filter === 'hall-favorite' && <HallConversationStateBadge groupNo={channel.channelID} />,
+      100,
+    );
+    endpoints.registerChannelHeaderBelowItem(
+      'hall.chat.group-announcement',
+      ({ channel }) => isGroup(channel) && announcement(channel),
+      90,
+    );
+    endpoints.registerChannelHeaderBelowItem(
       'hall.chat.runtime-header',
-      ({ channel }) => channel.channelType === ChannelTypeGroup && <Lineup groupNo={channel.channelID} />,
+      ({ channel }) => isGroup(channel) && <Lineup groupNo={channel.channelID} />,
       100,
     );
     registerGroupSetting('channel.hall.business-setting', HallBusinessSettings, 5000);

@@ -187,7 +187,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
             const key = conversation.channel.getChannelKey();
             const selected = conversation.channel.isEqual(select);
             if (!selected && index >= atTop && !this.near.has(key)) {
-              return <RowPlace key={key} channel={conversation.channel} />;
+              return <RowPlace key={key} />;
             }
             return (
               <ConversationRow

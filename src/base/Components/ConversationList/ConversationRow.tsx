@@ -1,5 +1,4 @@
-import { type MouseEvent, memo, type ReactNode, useMemo, useSyncExternalStore } from 'react';
-import type { Channel } from '../../../im/Channel';
+import { type MouseEvent, memo, useMemo, useSyncExternalStore } from 'react';
 import { ConversationListClass as Class } from '../../Messages/styleNames';
 import type { ConversationWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
@@ -19,12 +18,10 @@ interface ConversationRowProps {
   onMenu: (conversation: ConversationWrap, event: MouseEvent) => void;
 }
 
-/** Stands for a row that nobody has looked at yet, as high as that row will be. */
-export const RowPlace = memo(function RowPlace({ channel }: { channel: Channel }) {
-  return <div className={rowClass(ZRApp.endpoints.conversationListMetadata(channel))} />;
+/** Stands for a row that nobody has looked at yet, and of which no facts are known. */
+export const RowPlace = memo(function RowPlace() {
+  return <div className={Class.item} />;
 });
-
-const rowClass = (metadata: ReactNode[]) => (metadata.length > 0 ? `${Class.item} is-high` : Class.item);
 
 /** Its properties stay the same while its conversation does, so that a change elsewhere doesn't draw it. */
 export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
@@ -36,7 +33,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the list hears the keys of all rows
     <div
-      className={row.isTop ? `${rowClass(metadata)} ${Class.top}` : rowClass(metadata)}
+      className={row.isTop ? `${Class.item} ${Class.top}` : Class.item}
       role="option"
       aria-selected={selected}
       tabIndex={-1}

@@ -1,0 +1,135 @@
+import { formatBeijingTime, type Instant } from '../../../base/Utils/beijingTime';
+import { textOf } from '../../../base/Utils/jsonValues';
+import type { HallEventMessageContent } from './HallEventMessageContent';
+
+type HallEvent = Pick<HallEventMessageContent, 'eventType' | 'summary' | 'payload' | 'presentation'>;
+
+/** A place in a hall opened or closed for the day. */
+export function isHallGearEvent({ eventType }: HallEvent): boolean {
+  return eventType === 'hall.gear.opened' || eventType === 'hall.gear.closed';
+}
+
+/** Texts and numbers of a payload; everything else is nothing. */
+export function hallPayloadText(value: unknown): string {
+  return textOf(value).trim();
+}
+
+export function hallEventTitle(event: HallEvent): string {
+  if (event.eventType === 'hall.gear.opened') return '排档开始';
+  return event.eventType === 'hall.gear.closed' ? '排档结束' : event.summary;
+}
+
+/** The hours it is about, such as "20-22:30". */
+export function hallGearLabel(event: HallEvent): string {
+  const { gear_label, planned_start_at, planned_end_at, gear_no, display_name } = event.payload;
+  const label = hoursIn(gear_label);
+  if (label) return label;
+  if (planned_start_at && planned_end_at) {
+    const hours = [planned_start_at, planned_end_at].map((at) => formatBeijingTime(at as Instant));
+    if (!hours.includes('--:--')) return hours.map((hour) => hour.replace(/:00$/, '')).join('-');
+  }
+  return hoursIn(gear_no) || (isHallGearEvent(event) ? '' : hallPayloadText(display_name));
+}
+
+function hoursIn(value: unknown): string {
+  const text = hallPayloadText(value);
+  return /^\d\d(:\d\d)?[-–]\d\d(:\d\d)?$/.test(text) ? text.replace('–', '-') : '';
+}
+
+/** The event in one line. */
+export function hallEventText(event: HallEvent): string {
+  if (event.eventType === 'hall.thanks.sent') {
+    const { target_name } = event.payload;
+    const name = typeof target_name === 'string' ? target_name.trim().replace(/\s+/g, ' ') : '';
+    return `${name || '有成员'}发出了感谢`;
+  }
+  const wished = event.presentation?.fallback_text.trim();
+  if (wished) return wished;
+  const away = parseAwayEvent(event);
+  if (away) return `${away.creatorName} 于 ${hallEventTimeLabel(away.submittedAt, away.referenceAt)} 离场了`;
+  return [hallEventTitle(event), hallGearLabel(event)].filter(Boolean).join(' ');
+}
+
+const beijingParts = new Intl.DateTimeFormat('zh-CN', {
+  timeZone: 'Asia/Shanghai',
+  hourCycle: 'h23',
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+});
+
+/** With "今天" when both instants are of one day in Beijing, else with the date. */
+export function hallEventTimeLabel(value: string, reference: string): string {
+  const at = partsOf(value);
+  if (!at) return value;
+  const now = partsOf(reference);
+  const time = `${at.hour}:${at.minute}:${at.second}`;
+  const isToday = now && at.year === now.year && at.month === now.month && at.day === now.day;
+  return isToday ? `今天 ${time}` : `${at.month}/${at.day} ${time}`;
+}
+
+function partsOf(instant: string): Record<string, string> | undefined {
+  const date = new Date(instant);
+  if (Number.isNaN(date.getTime())) return undefined;
+  return Object.fromEntries(beijingParts.formatToParts(date).map(({ type, value }) => [type, value]));
+}
+
+/** What a card about a member says. */
+export interface HallEventCardData {
+  creatorUID: string;
+  creatorName: string;
+  statisticName: string;
+  value: string;
+  slotLabel: string;
+  submittedAt: string;
+  /** When it was read, by which "today" is told. */
+  referenceAt: string;
+}
+
+export function parseReportSubmissionEvent(
+  { eventType, payload }: Pick<HallEvent, 'eventType' | 'payload'>,
+  reference = new Date().toISOString(),
+): HallEventCardData | null {
+  const text = (key: string) => hallPayloadText(payload[key]);
+  const isCreation =
+    eventType === 'hall.report-submission.changed' &&
+    Number(payload.message_schema_version) === 1 &&
+    text('action') === 'created';
+  if (!isCreation) return null;
+  const hours = [text('slot_start_at'), text('slot_end_at')].map(formatBeijingTime);
+  const data = {
+    creatorUID: text('creator_uid'),
+    creatorName: text('creator_name'),
+    statisticName: text('statistic_name'),
+    slotLabel: hours.includes('--:--') ? '' : hours.join('-'),
+    submittedAt: text('created_at'),
+  };
+  const isComplete = Object.values(data).every(Boolean) && !Number.isNaN(Date.parse(data.submittedAt));
+  return isComplete ? { ...data, value: text('display_value'), referenceAt: reference } : null;
+}
+
+export function parseAwayEvent(
+  { eventType, payload }: Pick<HallEvent, 'eventType' | 'payload'>,
+  reference = new Date().toISOString(),
+): HallEventCardData | null {
+  const isLeave =
+    eventType === 'hall.away.changed' &&
+    Number(payload.message_schema_version) === 1 &&
+    payload.status === 'active';
+  const creatorUID = hallPayloadText(payload.member_uid) || hallPayloadText(payload.uid);
+  const creatorName = hallPayloadText(payload.member_display_name);
+  const submittedAt = hallPayloadText(payload.started_at);
+  if (!isLeave || !creatorUID || !creatorName || Number.isNaN(Date.parse(submittedAt))) return null;
+  return {
+    creatorUID,
+    creatorName,
+    statisticName: '已离场',
+    value: '',
+    slotLabel: '',
+    submittedAt,
+    referenceAt: reference,
+  };
+}

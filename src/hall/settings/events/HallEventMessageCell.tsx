@@ -1,0 +1,65 @@
+import { useSyncExternalStore } from 'react';
+import { MessageCell } from '../../../base/Messages/MessageCell';
+import { NoticeClass } from '../../../base/Messages/styleNames';
+import {
+  hallEventText,
+  hallEventTitle,
+  hallGearLabel,
+  isHallGearEvent,
+  parseAwayEvent,
+  parseReportSubmissionEvent,
+} from '../../core/events/eventTexts';
+import type { HallEventMessageContent } from '../../core/events/HallEventMessageContent';
+import { getHallThanksIdentity, HALL_THANKS_IDENTITY_EVENT } from '../../core/signals';
+import { parseThanksSentEvent } from '../../lineup/rules/thanks';
+import { HallEventCard } from './HallEventCard';
+import './hallEvents.css';
+
+/** Something that happened in the hall, among the messages of its chat. */
+export class HallEventMessageCell extends MessageCell {
+  override render() {
+    const { message } = this.props;
+    const event = message.content as HallEventMessageContent;
+    if (event.eventType === 'hall.thanks.sent') {
+      const text = parseThanksSentEvent(event) ? hallEventText(event) : '有成员发出了感谢';
+      return <HallThanksEventLine text={text} fromUID={message.fromUID} eventID={event.eventID} />;
+    }
+    const away = parseAwayEvent(event);
+    if (away) return <HallEventCard data={away} variant="away" />;
+    const report = parseReportSubmissionEvent(event);
+    if (report) return <HallEventCard data={report} />;
+    if (isHallGearEvent(event)) return <div className={NoticeClass.line}>{hallEventText(event)}</div>;
+    const label = hallGearLabel(event);
+    return (
+      <div className={`${NoticeClass.line} zr-hall-business-event`}>
+        <strong>{hallEventTitle(event)}</strong>
+        {label && ` ${label}`}
+      </div>
+    );
+  }
+}
+
+function onIdentity(changed: () => void): () => void {
+  window.addEventListener(HALL_THANKS_IDENTITY_EVENT, changed);
+  return () => window.removeEventListener(HALL_THANKS_IDENTITY_EVENT, changed);
+}
+
+export interface HallThanksEventLineProps {
+  text: string;
+  fromUID: string;
+  eventID: string;
+}
+
+/** Only the account that sends thanks is believed; who that is may become known later than the message. */
+export function HallThanksEventLine({ text, fromUID, eventID }: HallThanksEventLineProps) {
+  const identity = useSyncExternalStore(onIdentity, getHallThanksIdentity);
+  const isTrusted = identity !== '' && identity === fromUID;
+  return (
+    <div
+      className={isTrusted ? NoticeClass.line : `${NoticeClass.line} zr-hall-business-event`}
+      data-event={eventID}
+    >
+      {isTrusted ? text : '感谢消息'}
+    </div>
+  );
+}
