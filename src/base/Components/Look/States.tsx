@@ -15,15 +15,22 @@ export function Empty({ text, children }: { text: string; children?: ReactNode }
   );
 }
 
-/** Three capsules that take turns, and what is being waited for. */
+/** Three capsules that take turns. Whoever shows them says what is being waited for. */
+export function Capsules() {
+  return (
+    <span className="zr-state-capsules" aria-hidden="true">
+      <span className="zr-state-capsule" />
+      <span className="zr-state-capsule" />
+      <span className="zr-state-capsule" />
+    </span>
+  );
+}
+
+/** Something is on its way. */
 export function Loading({ text }: { text?: string }) {
   return (
     <div className="zr-state" role="status" aria-label={text ? undefined : '加载中'}>
-      <span className="zr-state-capsules">
-        <span className="zr-state-capsule" />
-        <span className="zr-state-capsule" />
-        <span className="zr-state-capsule" />
-      </span>
+      <Capsules />
       {text && <p className="zr-state-line">{text}</p>}
     </div>
   );

@@ -1,0 +1,147 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { DecorationRedemption, RedemptionPayload } from '../api/records';
+import { RedemptionJournal } from './RedemptionJournal';
+
+const asked = { item_id: 'cat', sku_id: 'cat-30', operation: 'redeem' as const };
+const other = { ...asked, sku_id: 'cat-90' };
+const quoteOf = (request = asked, quote_token = 'token') => ({ ...request, price_cv: '60.00', quote_token });
+const failure = (status?: number, data?: object) => ({ status, error: { response: { data } } });
+const key = 'decoration:redemption:a';
+
+describe('the redemption journal', () => {
+  let stored: Map<string, string>;
+  let isFull: boolean;
+  let uid: string;
+  let charges: RedemptionPayload[];
+  let outcomes: Map<string, DecorationRedemption>;
+  /** What the next charge is answered with instead, after it was carried out or not. */
+  let answer: { carriedOut: boolean; with: unknown } | undefined;
+
+  beforeEach(() => {
+    stored = new Map();
+    isFull = false;
+    uid = 'a';
+    charges = [];
+    outcomes = new Map();
+    answer = undefined;
+  });
+
+  const open = () =>
+    new RedemptionJournal({
+      getAccountUID: () => uid,
+      storage: {
+        getItem: (name) => stored.get(name) ?? null,
+        setItem: (name, value) => {
+          if (isFull) throw new Error('full');
+          stored.set(name, value);
+        },
+        removeItem: (name) => void stored.delete(name),
+      },
+      repository: {
+        async redeem(payload) {
+          charges.push(payload);
+          const instead = answer;
+          answer = undefined;
+          if (instead?.carriedOut !== false) outcomes.set(payload.request_id, { status: 'succeeded' });
+          if (!instead) return outcomes.get(payload.request_id)!;
+          const reply = instead.with as DecorationRedemption;
+          if (typeof reply.status === 'string') return reply;
+          throw reply;
+        },
+        async getRedemptionByRequestID(id) {
+          const outcome = outcomes.get(id);
+          if (!outcome) throw failure(404);
+          return outcome;
+        },
+      },
+    });
+
+  it('finds the outcome of a charge whose answer was lost, and charges no second time', async () => {
+    answer = { carriedOut: true, with: failure() };
+    const first = open();
+    first.begin(asked);
+    expect(await first.confirm(quoteOf())).toBeUndefined();
+    const next = open();
+    expect((await next.recover()).result?.status).toBe('succeeded');
+    expect(charges).toHaveLength(1);
+    next.dismissSucceeded();
+    expect(stored.size).toBe(0);
+  });
+
+  it.each([
+    ['no answer', failure()],
+    ['a status that is no outcome', { status: 'processing' }],
+    ['a refusal for another request', failure(409, { code: 'DECORATION_QUOTE_STALE', request_id: 'x' })],
+  ])('after %s sends only the same charge again', async (_name, reply) => {
+    answer = { carriedOut: false, with: reply };
+    const journal = open();
+    const { request_id } = journal.begin(asked);
+    expect(await journal.confirm(quoteOf())).toBeUndefined();
+    expect(journal.begin(other).request_id).toBe(request_id);
+    expect((await journal.confirm(quoteOf(other, 'newer')))?.status).toBe('succeeded');
+    expect(charges[1]).toEqual(charges[0]);
+  });
+
+  it('is free again once the service has refused the quote', async () => {
+    const journal = open();
+    const { request_id } = journal.begin(asked);
+    const refusal = failure(409, { code: 'DECORATION_QUOTE_EXPIRED', request_id });
+    answer = { carriedOut: false, with: refusal };
+    await journal.confirm(quoteOf());
+    expect([journal.getSnapshot(), stored.size]).toEqual([{ loading: false, error: refusal }, 0]);
+    expect(journal.begin(other).request_id).not.toBe(request_id);
+  });
+
+  it('charges nothing that it could not write down', async () => {
+    const journal = open();
+    journal.begin(asked);
+    isFull = true;
+    await journal.confirm(quoteOf());
+    expect([charges.length, String(journal.getSnapshot().error)]).toEqual([
+      0,
+      expect.stringContaining('无法保存'),
+    ]);
+    isFull = false;
+    await journal.confirm(quoteOf(asked, 'newer'));
+    expect(charges).toMatchObject([{ quote_token: 'token' }]);
+  });
+
+  it('forgets an attempt that never went beyond its price', async () => {
+    open().begin(asked);
+    expect(stored.size).toBe(1);
+    expect(await open().recover()).toEqual({ loading: false, error: undefined });
+    expect(stored.size).toBe(0);
+  });
+
+  it('keeps a charge that the service has not heard of, but sends nothing that was tampered with', async () => {
+    answer = { carriedOut: false, with: failure() };
+    const first = open();
+    first.begin(asked);
+    await first.confirm(quoteOf());
+    const record = JSON.parse(stored.get(key)!);
+    stored.set(key, JSON.stringify({ ...record, payload: { ...record.payload, extra: 1 } }));
+    const next = open();
+    expect((await next.recover()).error).toMatchObject({ status: 404 });
+    expect(await next.confirm(quoteOf())).toBeUndefined();
+    expect(charges).toHaveLength(1);
+  });
+
+  it('stops at a record that it cannot read', async () => {
+    stored.set(key, '{"intent":{}}');
+    const journal = open();
+    await journal.recover();
+    expect(() => journal.begin(asked)).toThrow('无法读取原兑换恢复信息');
+    uid = 'b';
+    expect(journal.begin(asked).item_id).toBe('cat');
+  });
+
+  it('drops the answer for an account that has left', async () => {
+    const journal = open();
+    journal.begin(asked);
+    const charging = journal.confirm(quoteOf());
+    uid = 'b';
+    expect(await charging).toBeUndefined();
+    expect(journal.getSnapshot()).toEqual({ loading: false });
+    expect(stored.has(key)).toBe(true);
+  });
+});
