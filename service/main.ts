@@ -18,6 +18,7 @@ import { createServer } from './http/server.ts';
 import { Chat } from './im/Chat.ts';
 import { Events } from './im/Events.ts';
 import { Sockets } from './im/Sockets.ts';
+import { moments } from './moments/family.ts';
 import { rtc } from './rtc/family.ts';
 import { Schedule } from './Schedule.ts';
 import type { Service } from './Service.ts';
@@ -74,6 +75,7 @@ const families: Family[] = [
   wallet,
   decorations,
   rtc,
+  moments,
 ];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {

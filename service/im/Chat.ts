@@ -1,9 +1,11 @@
+import { MOMENT_COMMAND } from '../../src/cymoments/model/wire.ts';
 import {
   ChannelTypeCustomerService,
   ChannelTypeGroup,
   ChannelTypePerson,
   type ClientFrame,
   type ConnectFrame,
+  type EventFrame,
   type Payload,
   Reason,
   ReminderType,
@@ -33,6 +35,9 @@ export interface NewMessage {
   for_managers?: 1;
 }
 
+/** News that a page can't read anywhere later. */
+const NEWS = [MOMENT_COMMAND];
+
 /** Answers what clients send over their connections, and stores messages for everybody else in the service. */
 export class Chat implements FrameHandler {
   constructor(
@@ -50,7 +55,11 @@ export class Chat implements FrameHandler {
   }
 
   presence(uid: string, online: boolean): void {
-    if (!online) this.store.users.patch(uid, { last_offline: this.clock.seconds() });
+    const { counter } = this.store;
+    this.store.users.patch(
+      uid,
+      online ? { heard_event: counter } : { heard_event: counter, last_offline: this.clock.seconds() },
+    );
     const friends = [...this.store.relationsOf(uid)].filter(({ friend }) => friend).map(({ other }) => other);
     this.events.live({ uids: friends }, { cmd: 'onlineStatus', param: { uid, online: online ? 1 : 0 } });
   }
@@ -88,7 +97,7 @@ export class Chat implements FrameHandler {
       this.sockets.refuse(connection, isGood ? Reason.systemError : Reason.authFail);
       return;
     }
-    const missed = typeof resume === 'number' ? this.events.since(uid, resume) : [];
+    const missed = typeof resume === 'number' ? this.events.since(uid, resume) : this.missedNews(uid);
     this.sockets.reply(connection, {
       t: 'connack',
       reason: Reason.success,
@@ -97,6 +106,12 @@ export class Chat implements FrameHandler {
     });
     for (const event of missed ?? []) this.sockets.reply(connection, event);
     this.sockets.admit(connection, uid, session.key);
+  }
+
+  /** What happened while no page of this person was open. */
+  private missedNews(uid: string): EventFrame[] {
+    if (this.sockets.isOnline(uid)) return [];
+    return this.events.commandsSince(uid, this.store.users.get(uid)?.heard_event ?? 0, NEWS);
   }
 
   private send(connection: Connection, frame: SendFrame): void {

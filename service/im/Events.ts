@@ -96,6 +96,16 @@ export class Events {
       .map((row) => this.frame(uid, row));
   }
 
+  /**
+   * Commands of these names after event `last`, for a page that starts anew: it reads all else from the service,
+   * but this nobody would tell it. They carry no number, since they lie before the event that the page starts at.
+   */
+  commandsSince(uid: string, last: number, names: string[]): EventFrame[] {
+    return this.rows
+      .filter((row) => row.n > last && names.includes(row.command?.cmd ?? '') && this.concerns(uid, row))
+      .map((row) => ({ ...this.frame(uid, row), event: 0 }));
+  }
+
   private keep(row: EventRow, sender?: Connection): void {
     this.store.events.put(String(row.n), row);
     this.rows.push(row);

@@ -133,6 +133,8 @@ export class Sockets {
 
   stop(): void {
     clearInterval(this.sweep);
+    // Whoever comes back later has been away from now on.
+    for (const uid of [...this.users.keys()]) this.handler.presence(uid, false);
     this.drain();
     this.users.clear();
     for (const socket of this.server.clients) socket.terminate();

@@ -17,6 +17,8 @@ export interface User {
   avatar: string;
   /** Seconds; 0 while never seen. */
   last_offline: number;
+  /** Number of the newest event while a page of theirs was last open. */
+  heard_event?: number;
   /** Lets someone ask for friendship who found this account by number or QR code. */
   vercode: string;
 }

@@ -61,15 +61,16 @@ const SAFE = {
   'cross-origin-resource-policy': 'cross-origin',
 };
 
-/** Also for routes that first check who asks. */
+/** Also for routes that first check who asks. `lasting` addresses always give the same file. */
 export function sendFile(
   { query }: FastifyRequest<{ Querystring: { filename?: string } }>,
   reply: FastifyReply,
   name: string,
   folder: string,
+  lasting = true,
 ): FastifyReply {
   const type = shownType(name);
-  reply.headers(SAFE).header('cache-control', 'public, max-age=31536000, immutable');
+  reply.headers(SAFE).header('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache');
   reply.type(type ?? 'application/octet-stream');
   const { filename } = query;
   if (!type || filename) {

@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url';
 import { chromium } from '@playwright/test';
 import { ensureChromium } from '../../../tests/chromium.ts';
 import { gif } from './gif.ts';
+import { painter, svg } from './painter.ts';
 import { speech } from './speech.ts';
 
 const folder = fileURLToPath(new URL('../files/', import.meta.url));
@@ -16,19 +17,7 @@ const library = (name: string) => fileURLToPath(new URL(`../../../node_modules/$
 const browser = await chromium.launch({ executablePath: ensureChromium() });
 const page = await browser.newPage();
 
-async function picture(name: string, width: number, height: number, drawing: string): Promise<void> {
-  await page.setViewportSize({ width, height });
-  await page.setContent(`<style>*{margin:0}svg{display:block;width:100vw;height:100vh}</style>${drawing}`);
-  const type = name.endsWith('.png') ? 'png' : 'jpeg';
-  await page.screenshot({
-    path: join(folder, name),
-    type,
-    ...(type === 'jpeg' ? { quality: 82 } : { omitBackground: true }),
-  });
-}
-
-const svg = (width: number, height: number, body: string) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" preserveAspectRatio="xMidYMid slice">${body}</svg>`;
+const picture = painter(page);
 
 const sea = (sun: number) =>
   svg(
