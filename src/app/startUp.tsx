@@ -16,21 +16,11 @@ import { ZRApp } from '../base/Service/ZRApp';
 import { logFailure } from '../base/Utils/Failure';
 import { pageSettings } from '../base/Utils/pageSettings';
 import { StorageService } from '../base/Utils/StorageService';
+import { renewOldPages } from './renewOldPages';
 
 function warnOfRefusal(): void {
   toast.warning('浏览器无法保存数据，部分设置在关闭页面后会丢失', 6);
   StorageService.shared.onRefusal = () => {};
-}
-
-/**
- * The Back button brings a page back as it was left: a login page with what was typed, or the chats of somebody who
- * has logged out since.
- */
-function renewOldPages(): void {
-  const wasLoggedIn = ZRApp.shared.isLogined() && window.location.pathname !== '/login';
-  window.addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && !(wasLoggedIn && ZRApp.loginInfo.isStored())) window.location.reload();
-  });
 }
 
 /** Starts the application with these modules, each before the next one is made, and draws the root. */
