@@ -1,4 +1,5 @@
 import { AdvancedModule } from '../advanced/module';
+import { ConversationVM } from '../base/Components/Conversation/ConversationVM';
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
 import { BaseModule } from '../base/module';
 import { EndpointID } from '../base/Service/Const';
@@ -57,6 +58,7 @@ export function start(): void {
   startUp(modules, () => {
     registerCoreMenus();
     askForNotifications();
+    ConversationVM.sendQueue.start();
     return <AppRoot main={main} />;
   });
 }

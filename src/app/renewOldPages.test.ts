@@ -16,7 +16,7 @@ test.each([
   const added = vi.spyOn(window, 'addEventListener').mockImplementation(() => {});
   Object.assign(ZRApp.loginInfo, { token });
   renewOldPages();
-  const show = added.mock.lastCall![1] as (event: { persisted: boolean }) => void;
+  const show = added.mock.lastCall![1] as unknown as (event: { persisted: boolean }) => void;
   added.mockRestore();
   Object.assign(ZRApp.loginInfo, { token: token || 'mine' });
   if (stored) localStorage.setItem('token', stored);

@@ -8,6 +8,7 @@ import { ZRApp } from '../base/Service/ZRApp';
 import { Channel, type ChannelInfo, type Subscriber } from '../im/Channel';
 import type { ConversationExtra } from '../im/Conversation';
 import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
+import { ExtraReports } from './ExtraReports';
 import { type Reply, toListedChannelInfo, toSubscriber } from './replies';
 
 /** Browsers refuse requests that outlive the page when they carry more than 64 KB together. */
@@ -17,6 +18,8 @@ const groupPath = ({ channelID }: Channel) => `groups/${encodeURIComponent(chann
 
 /** Groups and channel settings on the service. */
 export class ChannelDataSource implements ChannelDataSourceAPI {
+  readonly extraReports = new ExtraReports(tellExtra);
+
   async exitChannel(channel: Channel): Promise<unknown> {
     if (channel.channelType === ChannelTypePerson) return undefined;
     return ZRApp.apiClient.post(`${groupPath(channel)}/exit`);
@@ -97,18 +100,22 @@ export class ChannelDataSource implements ChannelDataSourceAPI {
   }
 
   conversationExtraUpdate(extra: ConversationExtra): Promise<unknown> {
-    const { channelID, channelType } = extra.channel;
-    const draft = extra.draft || '';
-    return ZRApp.apiClient.post(
-      `conversations/${encodeURIComponent(channelID)}/${channelType}/extra`,
-      {
-        browse_to: extra.browseTo,
-        keep_message_seq: extra.keepMessageSeq,
-        keep_offset_y: extra.keepOffsetY,
-        draft,
-      },
-      // Sent when a chat is left, often because the page is.
-      { keepalive: draft.length <= SAFE_DRAFT_LENGTH },
-    );
+    return this.extraReports.report(extra);
   }
+}
+
+function tellExtra(extra: ConversationExtra): Promise<unknown> {
+  const { channelID, channelType } = extra.channel;
+  const draft = extra.draft || '';
+  return ZRApp.apiClient.post(
+    `conversations/${encodeURIComponent(channelID)}/${channelType}/extra`,
+    {
+      browse_to: extra.browseTo,
+      keep_message_seq: extra.keepMessageSeq,
+      keep_offset_y: extra.keepOffsetY,
+      draft,
+    },
+    // Sent when a chat is left, often because the page is.
+    { keepalive: draft.length <= SAFE_DRAFT_LENGTH },
+  );
 }

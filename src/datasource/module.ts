@@ -24,7 +24,9 @@ export class DataSourceModule implements FeatureModule {
   init(): void {
     console.log('【DataSourceModule】初始化');
     ZRApp.conversationProvider = new ConversationProvider();
-    ZRApp.dataSource.channelDataSource = new ChannelDataSource();
+    const channels = new ChannelDataSource();
+    if (ZRApp.loginInfo.isLogined()) channels.extraReports.start();
+    ZRApp.dataSource.channelDataSource = channels;
     ZRApp.dataSource.commonDataSource = new CommonDataSource();
 
     Object.assign(im.provider, {

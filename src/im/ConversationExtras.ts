@@ -31,16 +31,22 @@ export class ConversationExtras {
 
   set(extra: ConversationExtra, saving?: Promise<unknown>): void {
     const key = extra.channel.getChannelKey();
-    const kept = this.kept.get(key) ?? { extra, version: 0, saving: 0, savedAt: -1 };
+    const kept = this.kept.get(key) ?? { extra, version: extra.version, saving: 0, savedAt: -1 };
     kept.extra = extra;
     this.kept.set(key, kept);
     if (saving) {
       kept.saving += 1;
-      const end = () => {
+      const end = (reply?: unknown) => {
         kept.saving -= 1;
         kept.savedAt = this.requests;
+        // A sync that ran meanwhile didn't take it.
+        kept.version = Math.max(
+          kept.version,
+          Number((reply as { version?: number } | undefined)?.version) || 0,
+        );
+        kept.extra.version = kept.version;
       };
-      saving.then(end, end);
+      saving.then(end, () => end());
     }
     this.changed(extra);
   }

@@ -143,7 +143,8 @@ export interface ConversationManager {
   /** Kept by channel, also before a conversation exists. */
   getExtra(channel: Channel): ConversationExtra | undefined;
   /**
-   * Takes this extra as the newest and tells the listeners. While `saving` runs no sync replaces it.
+   * Takes this extra as the newest and tells the listeners. While `saving` runs no sync replaces it, and later only a
+   * newer version than that of the extra or of the saving's reply.
    */
   setExtra(extra: ConversationExtra, saving?: Promise<unknown>): void;
   syncExtra(): Promise<void>;

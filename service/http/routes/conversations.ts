@@ -7,6 +7,8 @@ import type { Routes } from '../server.ts';
 import { conversationExtraView, groupView, messageView, personView } from '../views.ts';
 
 const MOST_RECENTS = 20;
+/** Whatever somebody has pasted: it is theirs alone, and cut down only when it is sent. */
+const LONGEST_DRAFT = 300_000;
 
 export const conversations: Routes = (api, service) => {
   const { store, events } = service;
@@ -54,7 +56,7 @@ export const conversations: Routes = (api, service) => {
       browse_to: fields.int('browse_to', 0),
       keep_message_seq: fields.int('keep_message_seq', 0),
       keep_offset_y: Math.round(Number(fields.any('keep_offset_y')) || 0),
-      draft: fields.text('draft', ''),
+      draft: fields.text('draft', '', LONGEST_DRAFT),
       extra_version: store.next(),
     });
     events.command({ uids: [uid] }, { channel, cmd: 'syncConversationExtra' });

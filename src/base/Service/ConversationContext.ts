@@ -8,6 +8,8 @@ export interface MessageInputContext {
   /** The raw text, with the markup of picked mentions. */
   text(): string;
   focus(): void;
+  /** Fills the empty box with a text that was kept, mentions included. */
+  restore(text: string): void;
   /** Appends the text and moves the focus into the box. */
   insertText(text: string): void;
   /** Appends a mention; nothing for an empty name. */

@@ -63,6 +63,8 @@ export class Conversation
   private readonly vm = new ConversationVM(this.props.channel, this.props.initLocateMessageSeq ?? 0);
   private readonly list = createRef<MessageList>();
   private input?: MessageInputContext;
+  /** The text that the box was given. While it still holds that, another tab or device may know a newer draft. */
+  private restored?: string;
   private messageMenu?: ContextMenusContext;
   private avatarMenu?: ContextMenusContext;
   private messageMenus: ContextMenusData[] = [];
@@ -116,8 +118,9 @@ export class Conversation
     const before = im.conversationManager.getExtra(channel);
     const extra = new ConversationExtra();
     extra.channel = channel;
-    // Without a text box, or without messages, nothing can have changed.
-    extra.draft = this.input ? this.input.text() : (before?.draft ?? '');
+    extra.version = before?.version ?? 0;
+    const text = this.input?.text();
+    extra.draft = text === this.restored ? (before?.draft ?? '') : (text ?? '');
     extra.keepMessageSeq = this.vm.isOpen ? this.seqToKeep() : (before?.keepMessageSeq ?? 0);
     const saving = ZRApp.dataSource.channelDataSource.conversationExtraUpdate(extra);
     im.conversationManager.setExtra(extra, saving);
@@ -144,7 +147,8 @@ export class Conversation
   private readonly takeInput = (input: MessageInputContext) => {
     this.input = input;
     const draft = im.conversationManager.getExtra(this.props.channel)?.draft;
-    if (draft) input.insertText(draft);
+    if (draft) input.restore(draft);
+    this.restored = input.text();
   };
 
   private readonly takeMessageMenu = (menu: ContextMenusContext) => {
@@ -300,6 +304,8 @@ export class Conversation
     }
     const { channel } = this.props;
     this.vm.sendMessage(content, channel);
+    // Sent, the box is empty by the user's own doing.
+    this.restored = undefined;
     // Or the list would go on showing what has been sent as half written.
     if (im.conversationManager.getExtra(channel)?.draft) this.markConversationExtra();
   };

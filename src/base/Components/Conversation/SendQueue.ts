@@ -3,31 +3,60 @@ import type { Channel } from '../../../im/Channel';
 import { type Message, MessageStatus, type SendAck } from '../../../im/Message';
 import { MessageReasonCode } from '../../Service/Const';
 import { MessageWrap } from '../../Service/Model';
+import { ZRApp } from '../../Service/ZRApp';
+import { KeptMessages } from './KeptMessages';
 
+/** Also how old a message may be that an earlier page left behind, and that still goes out by itself. */
 const KEEP_FAILED_SECONDS = 600;
 
 interface Entry {
   message: Message;
   reasonCode: number;
+  /** Seconds: since when it is here. */
+  since: number;
 }
 
-/** What was sent from this page and hasn't reached the service: its pages lack these messages. */
+const now = () => Math.floor(Date.now() / 1000);
+
+/**
+ * What was sent and hasn't reached the service: its pages lack these messages. They are kept on the device too, until
+ * the service has answered.
+ */
 export class SendQueue {
   private readonly channels = new Map<string, Entry[]>();
+
+  private readonly kept = new KeptMessages();
+  private readonly uploading = new Set<Message>();
 
   constructor() {
     im.chatManager.addMessageStatusListener((ack) => this.answered(ack));
   }
 
+  /** Sends what an earlier page had to leave behind; what has become too old for that shows as failed. */
+  start(): void {
+    im.chatManager.addMessageListener((message) => this.keep(message));
+    window.addEventListener('beforeunload', (event) => {
+      if (this.uploading.size > 0 && ZRApp.shared.isLogined()) event.preventDefault();
+    });
+    for (const message of this.kept.messages()) {
+      const { timestamp } = message;
+      this.add(message);
+      if (timestamp > now() - KEEP_FAILED_SECONDS) im.chatManager.resend(message);
+      // Its age counts from when it was written, however often the page is loaded.
+      message.timestamp = timestamp;
+    }
+  }
+
   add(message: Message): void {
-    this.entries(message.channel).push({ message, reasonCode: MessageReasonCode.reasonUnknown });
+    const entry = { message, reasonCode: MessageReasonCode.reasonUnknown, since: now() };
+    this.entries(message.channel).push(entry);
   }
 
   /** Rows of all that is on its way, and of what has failed not long ago. */
   rows(channel: Channel): MessageWrap[] {
-    const oldest = Math.floor(Date.now() / 1000) - KEEP_FAILED_SECONDS;
+    const oldest = now() - KEEP_FAILED_SECONDS;
     const kept = this.entries(channel).filter(
-      ({ message }) => message.status !== MessageStatus.Fail || message.timestamp > oldest,
+      ({ message, since }) => message.status !== MessageStatus.Fail || since > oldest,
     );
     this.channels.set(channel.getChannelKey(), kept);
     return kept.map(({ message, reasonCode }) => {
@@ -40,10 +69,20 @@ export class SendQueue {
   remove(channel: Channel, clientMsgNos: Set<string>): void {
     const kept = this.entries(channel).filter(({ message }) => !clientMsgNos.has(message.clientMsgNo));
     this.channels.set(channel.getChannelKey(), kept);
+    this.kept.remove((clientMsgNo) => clientMsgNos.has(clientMsgNo));
   }
 
   clear(channel: Channel): void {
-    this.channels.delete(channel.getChannelKey());
+    this.remove(channel, new Set(this.entries(channel).map(({ message }) => message.clientMsgNo)));
+  }
+
+  /** A file comes first: without it there is nothing that could be sent later. */
+  private async keep(message: Message): Promise<void> {
+    if (message.fromUID !== im.config.uid || message.status !== MessageStatus.Wait) return;
+    this.uploading.add(message);
+    await message.uploaded;
+    this.uploading.delete(message);
+    if (message.status === MessageStatus.Wait) this.kept.add(message);
   }
 
   private answered({ message, reasonCode }: SendAck): void {
@@ -51,6 +90,9 @@ export class SendQueue {
       this.remove(message.channel, new Set([message.clientMsgNo]));
       return;
     }
+    // Without an answer the service may still not have it.
+    if (reasonCode !== MessageReasonCode.reasonUnknown)
+      this.kept.remove((clientMsgNo) => clientMsgNo === message.clientMsgNo);
     const entry = this.entries(message.channel).find((one) => one.message === message);
     if (entry) entry.reasonCode = reasonCode;
   }

@@ -19,6 +19,8 @@ export interface MentionBoxHandle {
   focus(): void;
   /** Appends a text, in which "@[name] " is a mention, and moves the focus here. */
   append(markup: string, uid?: string): void;
+  /** Sets the text of the empty box. It isn't typed, so it can't be undone, and a long one is there at once. */
+  restore(markup: string): void;
   /** At the caret, or at the end while the focus is elsewhere. */
   breakLine(): void;
   clear(): void;
@@ -75,6 +77,17 @@ export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
       const end = draft.text.length;
       write(text, end, end);
       draft.place(mentions.map(({ start, name }) => ({ start: end + start, name, uid })));
+      redraw();
+    },
+    restore(markup) {
+      const field = box.current;
+      if (!field) return;
+      const { text, mentions } = readMarkup(markup);
+      field.value = text;
+      field.setSelectionRange(text.length, text.length);
+      field.scrollTop = field.scrollHeight;
+      draft.edit(text, text.length);
+      draft.place(mentions);
       redraw();
     },
     breakLine() {

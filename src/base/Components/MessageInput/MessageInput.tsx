@@ -28,6 +28,7 @@ export const MessageInput = memo(function MessageInput(props: MessageInputProps)
     onContext({
       text: () => box.current?.draft.markup() ?? '',
       focus: () => box.current?.focus(),
+      restore: (text) => box.current?.restore(text),
       insertText: (text) => box.current?.append(text),
       addMention: (uid, name) => name && box.current?.append(`@[${name}] `, uid),
     });
