@@ -4,6 +4,7 @@ import type { ErrandList } from './http/Errands.ts';
 import type { Routes } from './http/server.ts';
 import type { Upload } from './http/uploads.ts';
 import type { Service } from './Service.ts';
+import type { Member } from './store/records.ts';
 
 /** One feature of the service. Its rows, rules, routes and samples stand in a folder of its own. */
 export interface Family {
@@ -13,8 +14,10 @@ export interface Family {
   samples?(service: Service): void | Promise<void>;
   /** What the schedule calls, by the kind of work. Names begin with the family's. */
   due?: Record<string, (service: Service, key: string, at: number) => void>;
-  /** Somebody is about to become a member of a group, perhaps not for the first time. */
-  entering?(service: Service, groupNo: string, uid: string): void;
+  /** Somebody has become a member of a group; `before` is what was kept of an earlier time in it. */
+  joined?(service: Service, groupNo: string, uid: string, before?: Readonly<Member>): void;
+  /** Somebody has left a group of their own accord. */
+  left?(service: Service, groupNo: string, uid: string): void;
   /** Members of a group have come or gone, or their roles have changed. */
   membersChanged?(service: Service, groupNo: string): void;
   /** What GET file/upload takes, by its `type`. */

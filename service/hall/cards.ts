@@ -6,6 +6,7 @@ import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
 import type { Service } from '../Service.ts';
+import type { Member } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { denied, invalid, missing } from './access.ts';
 import { Lineup } from './lineup.ts';
@@ -154,12 +155,11 @@ export function playCard(service: Service, groupNo: string, uid: string, id: str
 }
 
 /** Whoever comes into a hall for the first time gets a card, once. */
-export function enterHall(service: Service, groupNo: string, uid: string): void {
+export function enterHall(service: Service, groupNo: string, uid: string, before?: Member): void {
   const { store, clock } = service;
   const { visitors } = hallRows(store);
   const key = `${groupNo}|${uid}`;
   if (visitors.get(key)) return;
-  const before = [...store.memberRecords(groupNo)].find((member) => member.uid === uid);
   const entered_at = before ? before.created_at * 1_000 : clock.now();
   visitors.put(key, { group_no: groupNo, uid, entered_at, tasks_version: '1' });
   const { mode, top_card } = hallOf(store, groupNo);

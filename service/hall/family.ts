@@ -2,6 +2,7 @@ import type { Family } from '../Family.ts';
 import { enterHall } from './cards.ts';
 import { drawSpeed, endOverdue, liveUpTo, showOnMic } from './clock.ts';
 import { dropStrangers } from './lineup.ts';
+import { greet, sayGoodbye } from './notices.ts';
 import { batchRoutes } from './routes/batch.ts';
 import { lineupRoutes } from './routes/lineup.ts';
 import { memberRoutes } from './routes/members.ts';
@@ -14,7 +15,11 @@ export const hall: Family = {
   name: 'hall',
   routes: [settingsRoutes, runtimeRoutes, scheduleRoutes, lineupRoutes, memberRoutes, batchRoutes],
   samples: addHalls,
-  entering: enterHall,
+  joined(service, groupNo, uid, before) {
+    enterHall(service, groupNo, uid, before);
+    greet(service, groupNo, uid);
+  },
+  left: sayGoodbye,
   membersChanged: dropStrangers,
   due: {
     'hall.clock': liveUpTo,

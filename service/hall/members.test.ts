@@ -88,10 +88,18 @@ it('grants cards that are still good, and one to whoever comes into a hall for t
   expect((await grant(START + DAY)).status).toBe(200);
 
   const newcomer = await service.login('南栖');
+  const { version } = await get<{ version: string }>(manager, 'settings/public');
+  const changes = { member_join_notice_enabled: true, welcome_text: '欢迎来到{0}晚风' };
+  await post(manager, 'settings/public', { base_version: version, changes }, 'PUT');
   const enter = () => manager.ask('POST', `groups/${EVENING}/members`, { members: [newcomer.uid] });
   await enter();
   await newcomer.ask('POST', `groups/${EVENING}/exit`);
   await enter();
+  const welcome = await me.message(({ payload }) => payload.content === '{0} {1}');
+  expect(welcome.payload.extra).toEqual([
+    { uid: newcomer.uid, name: '南栖' },
+    { uid: '', name: '欢迎来到{0}晚风' },
+  ]);
   const { items } = await get<{ items: HallTopCard[] }>(newcomer, 'top-cards/mine');
   expect(items.map(({ top_type_name }) => top_type_name)).toEqual(['新人置顶']);
 });

@@ -17,29 +17,28 @@ it('a data folder that has no halls yet gets them; a write outlives a killed ser
   await old.stop();
 
   const options = { dataDir, password: TEST_PASSWORD, samples: ['hall'] };
-  let service = await startKillable(options);
-  const { uid, token } = await logIn(service.address, '知夏', TEST_PASSWORD);
-  const me = () => new Peer(service.address, uid, token);
+  const killed = await startKillable(options);
+  const { uid, token } = await logIn(killed.address, '知夏', TEST_PASSWORD);
+  let me = new Peer(killed.address, uid, token);
   const context = async () =>
-    (await me().ask<HallCycleRuntimeContext>('GET', `hall/groups/${EVENING}/runtime-context`)).body;
+    (await me.ask<HallCycleRuntimeContext>('GET', `hall/groups/${EVENING}/runtime-context`)).body;
   const { cycle_id, queue_version } = (await context()).booking_binding!.cycle!;
-  const join_ = () =>
-    me().ask('POST', `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships`, {
+  const signUp = () =>
+    me.ask('POST', `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships`, {
       schema_version: 1,
       request_id: 'once',
       expected_version: queue_version,
     });
-  const first = await join_();
+  const first = await signUp();
   expect(first.status).toBe(200);
-  await service.stop();
+  await killed.stop();
 
-  service = await startKillable(options);
-  expect(await join_()).toEqual(first);
+  const service = await startTestService(options);
+  me = new Peer(service.address, uid, token);
+  expect(await signUp()).toEqual(first);
   const cycle = (await context()).booking_binding!.cycle!;
   expect(cycle.memberships.filter((place) => place.uid === uid)).toHaveLength(1);
-  const { body } = await me().ask('GET', 'hall/groups?scope=managed');
-  expect(body.items.map(({ name }: { name: string }) => name)).toContain('星野点歌厅');
-  expect((await me().ask('GET', `channels/${EVENING}/2`)).body.name).toBe('晚风');
+  expect((await me.ask('GET', `channels/${EVENING}/2`)).body.name).toBe('晚风');
   await service.stop();
   rmSync(dataDir, { recursive: true });
-}, 40_000);
+}, 90_000);

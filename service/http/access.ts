@@ -23,7 +23,7 @@ export function chatIn(store: Store, uid: string, fields: Fields): string {
 
 /** The key of a chat that `uid` may tidy up in their own list: also a group that they were removed from. */
 export function listedChat(store: Store, uid: string, id: string, type: number): string {
-  const wasMember = type === ChannelTypeGroup && store.hasMemberRecord(id, uid);
+  const wasMember = type === ChannelTypeGroup && !!store.memberRecord(id, uid);
   return wasMember ? channelKey(uid, id, type) : chatOf(store, uid, id, type);
 }
 

@@ -32,10 +32,11 @@ export function addMembers(service: Service, groupNo: string, by: string, uids: 
   const { store, clock, families } = service;
   const added = uids.filter((uid) => !store.member(groupNo, uid));
   if (!added.length) return;
-  for (const uid of added) {
-    for (const family of families) family.entering?.(service, groupNo, uid);
-    join(store, groupNo, uid, { at: clock.seconds(), inviter: by });
-  }
+  const before = new Map(added.map((uid) => [uid, store.memberRecord(groupNo, uid)]));
+  for (const uid of added) join(store, groupNo, uid, { at: clock.seconds(), inviter: by });
   announce(service, groupNo, addedMessage(store, by, added));
+  for (const family of families) {
+    for (const [uid, member] of before) family.joined?.(service, groupNo, uid, member);
+  }
   membersChanged(service, groupNo);
 }

@@ -31,7 +31,13 @@ export function leftMessage(store: Store, uid: string): SystemPayload {
   return { type: SystemType.removeMembers, content: '{0} 退出了群聊', extra: named(store, [uid]) };
 }
 
-/** The new name or notice stands among the people, so that no bracket in it can be taken for a place. */
+// What users have written stands among the people, so that no bracket in it can be taken for a place.
+
+/** A group's own words for somebody who comes or goes. */
+export function noticeMessage(store: Store, type: number, uid: string, text: string): SystemPayload {
+  return { type, content: '{0} {1}', extra: [...named(store, [uid]), { uid: '', name: text }] };
+}
+
 export function changedMessage(
   store: Store,
   by: string,

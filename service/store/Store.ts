@@ -267,8 +267,8 @@ export class Store {
   }
 
   /** Also of somebody who left. */
-  hasMemberRecord(groupNo: string, uid: string): boolean {
-    return !!this.members.get(groupNo)?.has(uid);
+  memberRecord(groupNo: string, uid: string): Readonly<Member> | undefined {
+    return this.members.get(groupNo)?.get(uid);
   }
 
   *membersOf(groupNo: string): Generator<Member> {

@@ -113,6 +113,7 @@ export const groupMembers: Routes = (api, service) => {
     const member = store.member(no, uid);
     if (!member) return {};
     leave(store, no, uid);
+    for (const family of service.families) family.left?.(service, no, uid);
     if (member.role === 1) {
       const heir = nextOwner(store, no);
       if (!heir) {
