@@ -60,8 +60,8 @@ export function wornItem(
 ): { item: ShopItem; right: Right } | undefined {
   const { worn, rights } = decorationRows(store);
   const right = rights.get(worn.get(`${uid}|${category}`)?.right ?? '');
-  const item = decorationShop().items.get(right?.item ?? '');
-  if (!right || !item || item.status === 'disabled') return undefined;
+  const item = right && decorationShop().items.get(right.item);
+  if (!item || item.status === 'disabled') return undefined;
   return rightView(right, clock.now()).state === 'active' ? { item, right } : undefined;
 }
 

@@ -5,7 +5,7 @@ import type {
   HallQueueMembership,
   HallRuntimeBinding,
 } from '../../src/hall/core/records/runtime.ts';
-import type { SeedName } from '../seed/people.ts';
+import { type SeedName, uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 import { EVENING, SONGS } from './sampleHalls.ts';
@@ -17,7 +17,7 @@ const START = Date.parse('2026-11-02T20:08:00+08:00');
 let service: TestService;
 let me: Peer;
 beforeEach(async () => {
-  service = await startTestService({ samples: ['hall'], startAt: START });
+  service = await startTestService({ samples: ['hall', 'decorations'], startAt: START });
   me = await service.connect('知夏');
 });
 afterEach(() => service.stop());
@@ -97,6 +97,17 @@ it('in a full round a stronger task takes the place of the weakest, who moves up
   await act(me, 'DELETE', `memberships/${membership_id}`, { membership_version: version }, SONGS);
   const first = before.standby_memberships[0]!;
   expect(placeOf(await booking(SONGS), first).state).toBe('eligible');
+});
+
+it('shows what people wear in the lineup', async () => {
+  const { public_appearances } = await contextOf(SONGS);
+  expect(public_appearances).toEqual([
+    {
+      subject_uid: uidOf('江晚'),
+      category: 'normal_queue',
+      appearance: expect.objectContaining({ renderer: 'static_image' }),
+    },
+  ]);
 });
 
 it('fights for the place of one person, and not with a weaker task', async () => {

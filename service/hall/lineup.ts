@@ -464,7 +464,9 @@ export class Lineup {
 
   private displace({ membership_id }: HallQueueMembership): void {
     if (this.cycle.features.queue_delay_enabled) {
-      const change = { state: 'standby', bought_slot: '' as const, standby_at: this.at };
+      // Those who stand by have an order of their own: the first to wait is the first to move up.
+      const position = (standbyOf(this.service.store, this.cycle.cycle_id).at(-1)?.position ?? 0) + 1;
+      const change = { state: 'standby', position, bought_slot: '' as const, standby_at: this.at };
       this.rows.places.patch(membership_id, { ...change, version: this.version() });
     } else this.leave(membership_id, 'replaced');
   }
@@ -485,8 +487,8 @@ export class Lineup {
     if (this.now >= coverage_end_at) return;
     const taken = placesOf(store, cycle_id);
     const free = max_member_count - taken.filter(({ bought_slot }) => !bought_slot).length;
-    const waiting = standbyOf(store, cycle_id).sort((a, b) => a.standby_at - b.standby_at);
-    for (const [index, { membership_id }] of waiting.slice(0, Math.max(0, free)).entries()) {
+    const waiting = standbyOf(store, cycle_id).slice(0, Math.max(0, free));
+    for (const [index, { membership_id }] of waiting.entries()) {
       const position = LAST + index;
       this.rows.places.patch(membership_id, { state: 'eligible', position, version: this.version() });
     }

@@ -18,7 +18,7 @@ const signUps: Record<string, { people: SeedName[]; most: number; tiers: number[
   [SONGS]: {
     people: ['小满', '糯米', '江晚', '白榆', '阿鹿', '临川', '南栖', '顾北'],
     most: 6,
-    tiers: [2, 0, 1, 1, 2, 3],
+    tiers: [2, 0, -1, 1, 2, 3],
   },
 };
 

@@ -1,3 +1,4 @@
+import { wornAppearance } from '../decorations/rows.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { groupKey } from '../store/channels.ts';
@@ -41,7 +42,8 @@ const newEventID = ({ store }: Service) => `event_${store.next()}`;
 type Category = 'away_report' | 'return_reminder' | 'replace_effect' | 'normal_queue' | 'task_queue';
 
 /** What all members see for a moment, drawn with what the one it is about wears. */
-export function publicEvent({ clock, store }: Service, category: Category, actor: string, subject: string) {
+export function publicEvent(service: Service, category: Category, actor: string, subject: string) {
+  const { clock, store } = service;
   const now = clock.now();
   const owner = category === 'return_reminder' ? actor : subject;
   return {
@@ -53,6 +55,7 @@ export function publicEvent({ clock, store }: Service, category: Category, actor
       subject_uid: subject,
       appearance_owner_uid: owner,
       display_name: store.users.get(owner)?.name ?? '',
+      appearance: wornAppearance(service, owner, category),
     },
   };
 }

@@ -5,6 +5,7 @@ import type {
   HallGear,
   HallGearEntry,
   HallOccurrence,
+  HallPublicAppearance,
   HallQueueCycle,
   HallQueueMembership,
   HallRuntimeBinding,
@@ -13,6 +14,7 @@ import type {
   HallSegment,
   HallTask,
 } from '../../src/hall/core/records/runtime.ts';
+import { wornAppearance } from '../decorations/rows.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { missing } from './access.ts';
@@ -182,11 +184,24 @@ export function bindingView(store: Store, uid: string, round: Round, now: number
   };
 }
 
-export function contextView(
-  { store, clock }: Service,
-  uid: string,
-  groupNo: string,
-): HallCycleRuntimeContext {
+/** What the people of these rounds wear in a lineup: by how they signed up, and while they are away. */
+function appearancesIn(service: Service, bindings: (HallRuntimeBinding | null)[]): HallPublicAppearance[] {
+  const places = bindings.flatMap((binding) =>
+    binding?.cycle ? [...binding.cycle.memberships, ...binding.cycle.standby_memberships] : [],
+  );
+  const shown = new Map<string, HallPublicAppearance>();
+  for (const { uid, entry_kind, away } of places) {
+    const queue = ['task', 'repair'].includes(entry_kind) ? 'task_queue' : 'normal_queue';
+    for (const category of away ? ([queue, 'away_report'] as const) : ([queue] as const)) {
+      const appearance = wornAppearance(service, uid, category);
+      if (appearance) shown.set(`${uid}|${category}`, { subject_uid: uid, category, appearance });
+    }
+  }
+  return [...shown.values()];
+}
+
+export function contextView(service: Service, uid: string, groupNo: string): HallCycleRuntimeContext {
+  const { store, clock } = service;
   if (!wasHall(hallOf(store, groupNo))) throw missing('该群聊没有开启过排档');
   const now = clock.now();
   const serving = roundAt(store, groupNo, now);
@@ -198,12 +213,16 @@ export function contextView(
     : [];
   const bind = (round: Round) => bindingView(store, uid, round, now);
   const { can_view_all_reports } = permissionsIn(store, uid, groupNo, serving?.occurrence.host_uids ?? []);
+  const serving_binding = serving ? bind(serving) : null;
+  const booking_binding = booking ? bind(booking) : null;
+  const supplemental_bindings = later.map(bind);
+  const bindings = [serving_binding, booking_binding, ...supplemental_bindings];
   return {
     server_time: iso(now),
-    serving_binding: serving ? bind(serving) : null,
-    booking_binding: booking ? bind(booking) : null,
-    supplemental_bindings: later.map(bind),
-    public_appearances: [],
+    serving_binding,
+    booking_binding,
+    supplemental_bindings,
+    public_appearances: appearancesIn(service, bindings),
     public_appearance_cache_valid_until: iso(now + APPEARANCES_MS),
     report_submission: {
       available: hallOf(store, groupNo).mode.enabled,
