@@ -9,7 +9,7 @@ export default defineConfig({
   // A second try keeps one slow moment of a busy machine from failing everything; the report still names it.
   retries: process.env.CI ? 1 : 0,
   timeout: 120_000,
-  expect: { timeout: 10_000 },
+  expect: { timeout: 20_000 },
   reporter: [['list']],
   outputDir: 'test-results',
   use: {

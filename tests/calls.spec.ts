@@ -1,11 +1,10 @@
 import type { Page } from '@playwright/test';
+import { openChat } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
 // Recording pages that show films all the time takes more of a machine than the calls themselves.
 test.use({ serviceOptions: { controlled: true }, trace: 'off' });
 
-const openChat = (page: Page, name: string) =>
-  page.locator('.zr-conversationlist').getByText(name, { exact: true }).click();
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const view = (page: Page) => page.locator('.zr-call-modal');
 const talking = (page: Page) => view(page).locator('.zr-p2pcall.is-talking');

@@ -1,25 +1,21 @@
 import type { Page } from '@playwright/test';
 import { chatPwdDigest } from '../src/base/Utils/chatPwdDigest.ts';
+import { box, chat, messages } from './chat.ts';
 import { expect, test } from './fixture.ts';
 import { drawnRows, watchRowDraws } from './pages/rowDraws.ts';
 
 test.use({ serviceOptions: { controlled: true } });
 
-const row = (page: Page, name: string) =>
-  page.locator('.zr-conversationlist-item').filter({
-    has: page.locator('.zr-conversationlist-title').getByText(name, { exact: true }),
-  });
 const names = (page: Page) => page.locator('.zr-conversationlist-title');
-const messages = (page: Page) => page.locator('.zr-message-item');
 const choose = async (page: Page, name: string, entry: string) => {
-  await row(page, name).click({ button: 'right' });
+  await chat(page, name).click({ button: 'right' });
   await page.getByRole('menuitem', { name: entry, exact: true }).click();
 };
 
 test('the list follows messages, counts them, and shows who is writing', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const { uid } = await corvale.token('知夏');
-  const friend = row(page, '临川');
+  const friend = chat(page, '临川');
   await expect(friend).toBeVisible();
   const pinned = await page.locator('.zr-conversationlist-item-top').count();
 
@@ -40,17 +36,17 @@ test('the list follows messages, counts them, and shows who is writing', async (
 test('a list that was scrolled stays there while rows move in it', async ({ corvale }) => {
   const page = await corvale.open('知夏', { context: { viewport: { width: 960, height: 600 } } });
   const list = page.getByRole('listbox', { name: '会话' });
-  await expect(row(page, '临川')).toBeVisible();
+  await expect(chat(page, '临川')).toBeVisible();
   await list.evaluate((element) => element.scrollTo({ top: 200 }));
   corvale.control!.sendMessage('u_1009', 'u_1001', 1, '今晚来吗');
-  await expect(row(page, '临川')).toContainText('今晚来吗');
+  await expect(chat(page, '临川')).toContainText('今晚来吗');
   expect(await list.evaluate((element) => element.scrollTop)).toBe(200);
 });
 
 test('what was read in the open chat stays read after a lost connection', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const { uid } = await corvale.token('知夏');
-  const friend = row(page, '临川');
+  const friend = chat(page, '临川');
   await friend.click();
   await expect(messages(page).first()).toBeVisible();
   corvale.control!.sendMessage('u_1009', uid, 1, '今晚来吗');
@@ -63,30 +59,30 @@ test('what was read in the open chat stays read after a lost connection', async 
   corvale.control!.dropConnections(uid);
   await expect.poll(answers, { timeout: 20_000 }).toBeGreaterThan(before);
   corvale.control!.sendMessage('u_1006', uid, 1, '我到了');
-  await expect(row(page, '江晚')).toContainText('我到了');
+  await expect(chat(page, '江晚')).toContainText('我到了');
   await expect(friend.getByRole('img', { name: '条未读消息' })).toHaveCount(0);
 });
 
 test('drafts stand in the list, from here and from another device', async ({ corvale }) => {
   const page = await corvale.open('知夏');
-  await row(page, '江晚').click();
-  await page.getByPlaceholder('请输入消息').fill('半句');
-  await row(page, '小满').click();
-  await expect(row(page, '江晚')).toContainText('[草稿]半句');
+  await chat(page, '江晚').click();
+  await box(page).fill('半句');
+  await chat(page, '小满').click();
+  await expect(chat(page, '江晚')).toContainText('[草稿]半句');
 
   await corvale.request('知夏', 'POST', 'conversations/u_1009/1/extra', { draft: '路上写的' });
   corvale.control!.sendCommand({ uids: ['u_1001'] }, 'syncConversationExtra');
-  await expect(row(page, '临川')).toContainText('[草稿]路上写的');
+  await expect(chat(page, '临川')).toContainText('[草稿]路上写的');
 
-  await row(page, '临川').click();
-  await expect(page.getByPlaceholder('请输入消息')).toHaveValue('路上写的');
+  await chat(page, '临川').click();
+  await expect(box(page)).toHaveValue('路上写的');
   await page.keyboard.press('Enter');
-  await expect(row(page, '临川')).not.toContainText('[草稿]');
+  await expect(chat(page, '临川')).not.toContainText('[草稿]');
 });
 
 test('pin, mute, clear and close', async ({ corvale }) => {
   const page = await corvale.open('知夏');
-  const friend = row(page, '临川');
+  const friend = chat(page, '临川');
   await choose(page, '临川', '置顶');
   await expect(names(page).first()).not.toHaveText('临川');
   await expect(friend).toHaveClass(/zr-conversationlist-item-top/);
@@ -104,21 +100,21 @@ test('pin, mute, clear and close', async ({ corvale }) => {
   await choose(page, '临川', '关闭聊天窗口');
   await expect(friend).toHaveCount(0);
   await page.reload();
-  await expect(row(page, '小满')).toBeVisible();
+  await expect(chat(page, '小满')).toBeVisible();
   await expect(friend).toHaveCount(0);
 });
 
 test('the tabs filter, and a group becomes a favourite by its menu', async ({ corvale }) => {
   const page = await corvale.open('知夏');
-  await expect(row(page, '临川')).toBeVisible();
+  await expect(chat(page, '临川')).toBeVisible();
   await page.getByRole('tab', { name: '单聊' }).click();
-  await expect(row(page, '周末团建筹备')).toHaveCount(0);
+  await expect(chat(page, '周末团建筹备')).toHaveCount(0);
   await page.getByRole('tab', { name: '公会群聊' }).click();
-  await expect(row(page, '临川')).toHaveCount(0);
+  await expect(chat(page, '临川')).toHaveCount(0);
   await choose(page, '周末团建筹备', '添加到排档收藏');
   await expect(page.getByText('已添加到排档收藏')).toBeVisible();
   await page.getByRole('tab', { name: '排档收藏' }).click();
-  await expect(row(page, '周末团建筹备')).toBeVisible();
+  await expect(chat(page, '周末团建筹备')).toBeVisible();
   await expect(page.locator('.zr-chat-hall-quick-actions')).toHaveCount(0);
 });
 
@@ -163,13 +159,13 @@ test('opening a chat draws two rows, a message to a closed one draws its own', a
   const page = await corvale.open('知夏');
   await watchRowDraws(page);
   await page.reload();
-  await row(page, '临川').click();
+  await chat(page, '临川').click();
   await expect(messages(page).first()).toBeVisible();
   await page.waitForLoadState('networkidle');
   // Everybody in sight, so the count does count.
   expect((await drawnRows(page)).length).toBeGreaterThan(8);
 
-  await row(page, '小满').click();
+  await chat(page, '小满').click();
   await expect(messages(page).filter({ hasText: '对一下词' })).toBeVisible();
   await page.waitForLoadState('networkidle');
   expect(await drawnRows(page)).toEqual(['临川', '小满'].sort());
@@ -177,14 +173,14 @@ test('opening a chat draws two rows, a message to a closed one draws its own', a
   const badge = page.locator('.zr-main-sider-item-badge').first();
   const before = await badge.textContent();
   corvale.control!.sendMessage('u_1006', 'u_1001', 1, '在吗');
-  await expect(row(page, '江晚')).toContainText('在吗');
+  await expect(chat(page, '江晚')).toContainText('在吗');
   expect(await drawnRows(page)).toEqual(['江晚']);
   expect(before).toBeTruthy();
 });
 
 test('the picker finds chats and friends, and sends to each that was chosen', async ({ corvale }) => {
   const page = await corvale.open('知夏');
-  await row(page, '临川').click();
+  await chat(page, '临川').click();
   corvale.control!.next('GET friend/sync', { fail: 500 });
   await messages(page).locator('.zr-message-base-bubble').last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: '转发' }).click();
@@ -208,27 +204,27 @@ test('the picker finds chats and friends, and sends to each that was chosen', as
   await picker.getByRole('button', { name: '移除江晚' }).click();
   await picker.getByRole('button', { name: '确认(2)' }).click();
   await expect(picker).toBeHidden();
-  await expect(row(page, '周末团建筹备')).toContainText('刚刚');
-  await expect(row(page, '小满').locator('.zr-conversationlist-time')).toHaveText('刚刚');
+  await expect(chat(page, '周末团建筹备')).toContainText('刚刚');
+  await expect(chat(page, '小满').locator('.zr-conversationlist-time')).toHaveText('刚刚');
 });
 
 test('without an answer the list says so and asks again', async ({ corvale }) => {
   const page = await corvale.open('知夏');
-  await expect(row(page, '临川')).toBeVisible();
+  await expect(chat(page, '临川')).toBeVisible();
   corvale.control!.next('POST conversation/sync', { fail: 500 });
   await page.reload();
   await page.getByRole('button', { name: '重试' }).click();
-  await expect(row(page, '临川')).toBeVisible();
+  await expect(chat(page, '临川')).toBeVisible();
 
   corvale.control!.next(/^GET users\/[^/]+\/im$/, { fail: 500 }, 2);
   await page.reload();
   await expect(page.getByText('会话列表加载失败')).toBeVisible();
-  await expect(row(page, '临川')).toBeVisible();
+  await expect(chat(page, '临川')).toBeVisible();
 });
 
 test('the keyboard goes through the list, opens a chat, and its settings', async ({ corvale }) => {
   const page = await corvale.open('知夏');
-  await expect(row(page, '临川')).toBeVisible();
+  await expect(chat(page, '临川')).toBeVisible();
   await page.getByRole('tab', { name: '排档收藏' }).focus();
   await page.keyboard.press('Tab');
   await page.keyboard.press('ArrowDown');
@@ -237,7 +233,7 @@ test('the keyboard goes through the list, opens a chat, and its settings', async
   await page.keyboard.press('Enter');
   await expect(page.locator('.zr-conversationlist-item').nth(1)).toHaveAttribute('aria-selected', 'true');
   await expect(messages(page).first()).toBeVisible();
-  await expect(page.getByPlaceholder('请输入消息')).toBeFocused();
+  await expect(box(page)).toBeFocused();
 
   const open = page.locator('.zr-chat-conversation-header').getByRole('button', { name: '设置' });
   await open.press('Enter');

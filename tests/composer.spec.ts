@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
 import type { ShellIPC } from '../src/base/Service/shellChannels.ts';
+import { box, chat, message, messages, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -8,17 +9,8 @@ test.use({ serviceOptions: { controlled: true } });
 const group = '苍屿公会 · 运营群';
 const groupNo = 'g_880214';
 
-const row = (page: Page, text: string) => page.locator('.zr-message-item', { hasText: text });
-const box = (page: Page) => page.getByPlaceholder('请输入消息...');
 /** Who is offered after an "@". */
 const members = (page: Page) => page.getByRole('listbox', { name: '提及成员' }).getByRole('option');
-const chat = (page: Page, name: string) =>
-  page.locator('.zr-conversationlist-item', { hasText: name }).first();
-
-async function openChat(page: Page, name: string): Promise<void> {
-  await chat(page, name).click();
-  await expect(box(page)).toBeVisible();
-}
 
 // A chat of two without any history.
 test.beforeEach(({ corvale }) => {
@@ -68,7 +60,7 @@ test('mentions written with an input method reach those who are meant', async ({
   await page.keyboard.type('在吗');
   await expect(box(page)).toHaveValue('你好@顾北 看 a[0]\n在吗');
   await page.keyboard.press('Enter');
-  await expect(row(page, '你好@顾北 看 a[0]')).toBeVisible();
+  await expect(message(page, '你好@顾北 看 a[0]')).toBeVisible();
   await expect(box(page)).toHaveValue('');
 
   talk(corvale, '中场');
@@ -76,14 +68,14 @@ test('mentions written with an input method reach those who are meant', async ({
   await page.keyboard.press('Tab');
   await page.keyboard.type('集合');
   await page.keyboard.press('Enter');
-  await expect(row(page, '@所有人 集合')).toBeVisible();
+  await expect(message(page, '@所有人 集合')).toBeVisible();
   talk(corvale, '散场');
 
   const other = await corvale.open('顾北');
   await expect(chat(other, group)).toContainText('[有人@我]');
   await openChat(other, group);
   await other.getByRole('button', { name: '查看下一条 @ 我的消息（2 条）' }).click();
-  await expect(row(other, '你好@顾北')).toBeInViewport();
+  await expect(message(other, '你好@顾北')).toBeInViewport();
   await expect(other.getByRole('button', { name: '查看下一条 @ 我的消息（1 条）' })).toBeVisible();
   await other.getByRole('button', { name: '清除 @ 提醒' }).click();
   await other.getByRole('button', { name: '清除提醒' }).click();
@@ -101,7 +93,7 @@ test('a text of 1,000 characters goes, one of 1,001 stays', async ({ corvale }) 
   await expect(page.getByText('输入内容长度不能大于1000字符！')).toBeVisible();
   await box(page).press('Backspace');
   await box(page).press('Enter');
-  await expect(row(page, '长'.repeat(1000))).toBeVisible();
+  await expect(message(page, '长'.repeat(1000))).toBeVisible();
   await expect(box(page)).toHaveValue('');
 });
 
@@ -118,7 +110,7 @@ test('a draft keeps its mention, which still means the same member', async ({ co
   await openChat(page, group);
   await expect(box(page)).toHaveValue('@小满 晚点说');
   await box(page).press('Enter');
-  await expect(row(page, '@小满 晚点说')).toBeVisible();
+  await expect(message(page, '@小满 晚点说')).toBeVisible();
   const other = await corvale.open('小满');
   await expect(chat(other, group)).toContainText('[有人@我]');
 });
@@ -280,9 +272,7 @@ test.describe('pictures', () => {
     await (await chooser).setFiles(picture);
     await send(page);
     await expect(pictures(page)).toHaveCount(3);
-    await expect(
-      page.locator('.zr-message-item').last().getByRole('button', { name: '发送失败' }),
-    ).toBeVisible();
+    await expect(messages(page).last().getByRole('button', { name: '发送失败' })).toBeVisible();
     await expect(pictures(other)).toHaveCount(2);
   });
 

@@ -1,11 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
+import { box, message, openChat } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
-const box = (page: Page) => page.getByPlaceholder('请输入消息...');
-const chat = (page: Page, name: string) =>
-  page.locator('.zr-conversationlist-item').filter({ has: page.getByText(name, { exact: true }) });
-const row = (page: Page, text: string | RegExp) => page.locator('.zr-message-item', { hasText: text });
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Writes ten messages faster than any hand, each with the next number. */
@@ -38,8 +35,8 @@ async function found(page: Page, who: string): Promise<string[]> {
 
 /** Both write to each other without a rest until all that goes wrong is over. */
 async function talk(pages: [Page, Page], trouble: () => Promise<void>): Promise<void> {
-  await chat(pages[0], '南栖').click();
-  await chat(pages[1], '知夏').click();
+  await openChat(pages[0], '南栖');
+  await openChat(pages[1], '知夏');
   let over = false;
   const write = async (page: Page, name: string) => {
     let count = 0;
@@ -97,10 +94,10 @@ test.describe('a page', () => {
   test('connects by itself after its address could not be had twice', async ({ corvale }) => {
     corvale.control!.next(/^GET users\/[^/]+\/im$/, { fail: 500 }, 2);
     const page = await corvale.open('知夏');
-    await chat(page, '南栖').click();
+    await openChat(page, '南栖');
     await expect(async () => {
       corvale.control!.sendMessage(friend, me, 1, '听得到吗');
-      await expect(row(page, '听得到吗').first()).toBeVisible({ timeout: 1000 });
+      await expect(message(page, '听得到吗').first()).toBeVisible({ timeout: 1000 });
     }).toPass({ timeout: 30_000 });
     const asked = corvale.control!.requests.filter(({ path }) => path === `users/${me}/im`);
     expect(asked.map(({ status }) => status)).toEqual([500, 500, 200]);
@@ -110,17 +107,17 @@ test.describe('a page', () => {
     const [page, other] = [await corvale.open('知夏'), await corvale.open('南栖')];
     const ids = ['一', '二', '三'].map((name) => corvale.control!.sendMessage(me, friend, 1, `第${name}句`));
     expect(new Set(ids.map(Number)).size).toBe(1);
-    await chat(page, '南栖').click();
-    await chat(other, '知夏').click();
-    await row(page, '第二句').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await openChat(page, '南栖');
+    await openChat(other, '知夏');
+    await message(page, '第二句').locator('.zr-message-base-bubble').click({ button: 'right' });
     await page.getByRole('menuitem', { name: '撤回' }).click();
     for (const reader of [page, other]) {
-      await expect(row(reader, '撤回了一条消息')).toHaveCount(1);
-      await expect(row(reader, /第.句/)).toHaveText([/第一句/, /第三句/]);
+      await expect(message(reader, '撤回了一条消息')).toHaveCount(1);
+      await expect(message(reader, /第.句/)).toHaveText([/第一句/, /第三句/]);
     }
     await other.reload();
-    await chat(other, '知夏').click();
-    await expect(row(other, /第.句/)).toHaveText([/第一句/, /第三句/]);
+    await openChat(other, '知夏');
+    await expect(message(other, /第.句/)).toHaveText([/第一句/, /第三句/]);
   });
 
   test('keeps what is typed, scrolled and focused through a lost connection and another theme', async ({
@@ -148,8 +145,8 @@ test.describe('a page', () => {
       await expect.poll(answers, { timeout: 20_000 }).toBeGreaterThan(before);
     };
 
-    await chat(page, '南栖').click();
-    await expect(row(page, '暗号第1条')).toBeInViewport();
+    await openChat(page, '南栖');
+    await expect(message(page, '暗号第1条')).toBeInViewport();
     await scroll(messages, 150);
     await scroll(chats, 100);
     await box(page).fill('写到一半');
@@ -157,7 +154,7 @@ test.describe('a page', () => {
     await reconnect();
     await page.emulateMedia({ colorScheme: 'dark' });
     await expect(body).toHaveAttribute('theme-mode', 'dark');
-    await expect(row(page, '刚才断了')).toBeAttached();
+    await expect(message(page, '刚才断了')).toBeAttached();
     expect([await top(messages), await top(chats)]).toEqual([150, 100]);
     await page.keyboard.type('就断了');
     await expect(box(page)).toHaveValue('写到一就断了半');

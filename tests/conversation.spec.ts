@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Control } from '../service/control/Control.ts';
 import { uidOf } from '../service/seed/people.ts';
+import { box, chat, message, messages, openChat, say } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -12,20 +13,6 @@ const me = uidOf('知夏');
 const pages = 'message/channel/sync';
 
 const controlOf = (corvale: Corvale): Control => corvale.control!;
-const row = (page: Page, text: string) => page.locator('.zr-message-item', { hasText: text });
-const box = (page: Page) => page.getByPlaceholder('请输入消息...');
-
-const chat = (page: Page, name: string) =>
-  page.locator('.zr-conversationlist-item').filter({ has: page.getByText(name, { exact: true }) });
-
-async function openChat(page: Page, name: string): Promise<void> {
-  await chat(page, name).click();
-}
-
-async function say(page: Page, text: string): Promise<void> {
-  await box(page).fill(text);
-  await box(page).press('Enter');
-}
 
 /** Text, or every fifth a picture. */
 function fill(corvale: Corvale, from: number, to: number): void {
@@ -67,7 +54,7 @@ const middleRow = (page: Page) =>
     return at?.closest('.zr-message-item')?.id;
   });
 
-const count = (page: Page) => page.locator('.zr-message-item').count();
+const count = (page: Page) => messages(page).count();
 
 /** All loaded messages by their sequence, read from the texts. */
 async function numbers(page: Page): Promise<number[]> {
@@ -105,8 +92,8 @@ test.describe('paging', () => {
     await history(corvale, 200);
     const page = await corvale.open('知夏');
     await openChat(page, friend);
-    await expect(row(page, '第199条')).toBeInViewport();
-    while (!(await row(page, '第1条').count())) await extend(corvale, page, 'up');
+    await expect(message(page, '第199条')).toBeInViewport();
+    while (!(await message(page, '第1条').count())) await extend(corvale, page, 'up');
     expect(await numbers(page)).toEqual(texts(1, 200));
   });
 
@@ -118,7 +105,7 @@ test.describe('paging', () => {
     await openChat(page, friend);
     await expect.poll(() => count(page)).toBeGreaterThan(60);
     await place(page);
-    await expect(row(page, '第150条')).toBeInViewport();
+    await expect(message(page, '第150条')).toBeInViewport();
     expect(await count(page)).toBeLessThan(100);
   });
 
@@ -130,9 +117,9 @@ test.describe('paging', () => {
     await page.locator('#viewport').hover();
     await page.mouse.wheel(0, -20_000);
     await slow.matched;
-    await row(page, '第33条').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await message(page, '第33条').locator('.zr-message-base-bubble').click({ button: 'right' });
     slow.release();
-    await expect(row(page, '第1条')).toBeAttached();
+    await expect(message(page, '第1条')).toBeAttached();
     await expect(page.getByRole('menuitem', { name: '回复' })).toBeVisible();
     await page.locator('#viewport').evaluate((list) => list.scrollBy(0, 100));
     await expect(page.getByRole('menuitem', { name: '回复' })).toBeHidden();
@@ -150,10 +137,10 @@ test.describe('paging', () => {
     controlOf(corvale).sendMessage(friendUID, me, 1, { type: 1, content: '看这里', reply: quoted });
     const page = await corvale.open('知夏');
     await openChat(page, friend);
-    await row(page, '看这里').locator('.zr-message-text-reply').click();
-    await expect(row(page, '第61条')).toHaveClass(/zr-message-item-reminder/);
-    expect((await place(page)).id).toBe(await row(page, '第61条').getAttribute('id'));
-    while (!(await row(page, '看这里').count())) await extend(corvale, page, 'down');
+    await message(page, '看这里').locator('.zr-message-text-reply').click();
+    await expect(message(page, '第61条')).toHaveClass(/zr-message-item-reminder/);
+    expect((await place(page)).id).toBe(await message(page, '第61条').getAttribute('id'));
+    while (!(await message(page, '看这里').count())) await extend(corvale, page, 'down');
     const loaded = await numbers(page);
     expect(loaded).toEqual(texts(loaded[0]!, 160));
   });
@@ -164,34 +151,34 @@ test.describe('paging', () => {
     const page = await corvale.open('知夏');
     await openChat(page, friend);
     await say(page, '不会到');
-    await expect(row(page, '不会到')).toContainText('你已被禁言或全员禁言');
+    await expect(message(page, '不会到')).toContainText('你已被禁言或全员禁言');
     await openChat(page, '南栖');
     await openChat(page, friend);
-    await expect(row(page, '不会到')).toBeInViewport();
+    await expect(message(page, '不会到')).toBeInViewport();
 
     controlOf(corvale).next(pages, { fail: 500 });
     await page.locator('#viewport').hover();
     await page.mouse.wheel(0, -20_000);
-    await expect(row(page, '第11条')).toBeAttached();
+    await expect(message(page, '第11条')).toBeAttached();
     await page.mouse.wheel(0, -20_000);
-    await expect(row(page, '第1条')).toBeAttached();
+    await expect(message(page, '第1条')).toBeAttached();
     expect(await numbers(page)).toEqual(texts(1, 70));
-    await expect(page.locator('.zr-message-item').last()).toContainText('不会到');
+    await expect(messages(page).last()).toContainText('不会到');
   });
 
   test('begins at the last message that was read, however many are new', async ({ corvale }) => {
     await history(corvale, 61, 30);
     const page = await corvale.open('知夏');
     await openChat(page, friend);
-    expect((await place(page)).id).toBe(await row(page, '第31条').getAttribute('id'));
-    const divider = page.locator('.zr-message-item', { hasText: '以上为历史消息' });
+    expect((await place(page)).id).toBe(await message(page, '第31条').getAttribute('id'));
+    const divider = message(page, '以上为历史消息');
     await expect(divider).toBeInViewport();
     const badge = page.getByRole('button', { name: '回到最新消息' });
     const left = Number(await badge.innerText());
     expect(left).toBeGreaterThan(15);
     expect(left).toBeLessThan(30);
     await badge.click();
-    await expect(row(page, '第61条')).toBeInViewport();
+    await expect(message(page, '第61条')).toBeInViewport();
     await expect(badge).toBeHidden();
   });
 
@@ -202,7 +189,7 @@ test.describe('paging', () => {
     await openChat(page, friend);
     await expect(page.getByRole('alert')).toContainText('服务正在升级');
     await page.getByRole('button', { name: '重试' }).click();
-    await expect(row(page, '第3条')).toBeInViewport();
+    await expect(message(page, '第3条')).toBeInViewport();
   });
 });
 
@@ -224,7 +211,7 @@ test('half a sentence and the place are there again after leaving and after a re
   const { id } = await place(page);
   await openChat(page, '南栖');
   await openChat(page, friend);
-  await expect(row(page, '第79条')).toBeAttached();
+  await expect(message(page, '第79条')).toBeAttached();
   expect(await place(page)).toEqual({ id, top: 0 });
   await page.reload();
   await openChat(page, friend);
@@ -239,27 +226,27 @@ test.describe('sending', () => {
     controlOf(corvale).delayAcks(2000);
     await openChat(page, friend);
     await say(page, '在吗');
-    await expect(row(page, '在吗').locator('.icon-message-pending')).toBeVisible();
+    await expect(message(page, '在吗').locator('.icon-message-pending')).toBeVisible();
     await openChat(page, '南栖');
     await openChat(page, friend);
-    await expect(row(page, '在吗')).toHaveCount(1);
+    await expect(message(page, '在吗')).toHaveCount(1);
 
-    await row(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await message(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
     await page.getByRole('menuitem', { name: '转发' }).click();
     await page.getByRole('dialog').getByText('南栖').first().click();
     await page.getByRole('button', { name: /^确认/ }).click();
     await openChat(page, '南栖');
-    await expect(row(page, '在吗')).toHaveCount(1);
-    await expect(row(page, '在吗').locator('.icon-message-succeeded')).toBeVisible();
-    await expect(page.locator('.zr-message-item').last()).toContainText('在吗');
+    await expect(message(page, '在吗')).toHaveCount(1);
+    await expect(message(page, '在吗').locator('.icon-message-succeeded')).toBeVisible();
+    await expect(messages(page).last()).toContainText('在吗');
 
     const other = await corvale.open('南栖');
     await openChat(other, '知夏');
-    await expect(row(other, '在吗')).toHaveCount(1);
-    await row(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await expect(message(other, '在吗')).toHaveCount(1);
+    await message(page, '在吗').locator('.zr-message-base-bubble').click({ button: 'right' });
     await page.getByRole('menuitem', { name: '撤回' }).click();
-    await expect(row(page, '你撤回了一条消息')).toBeVisible();
-    await expect(row(other, '在吗')).toHaveCount(0);
+    await expect(message(page, '你撤回了一条消息')).toBeVisible();
+    await expect(message(other, '在吗')).toHaveCount(0);
   });
 
   test('shows when a message was read that asks for it', async ({ corvale }) => {
@@ -268,12 +255,12 @@ test.describe('sending', () => {
     const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open(friend)]);
     await openChat(page, friend);
     await say(page, '在吗');
-    await expect(row(page, '在吗').locator('.icon-message-succeeded')).toBeVisible();
+    await expect(message(page, '在吗').locator('.icon-message-succeeded')).toBeVisible();
     await openChat(other, '知夏');
-    await expect(row(page, '在吗').locator('.icon-message-read')).toBeVisible();
+    await expect(message(page, '在吗').locator('.icon-message-read')).toBeVisible();
     // Everything fits here, so the list never scrolls.
     await say(page, '好的');
-    await expect(row(page, '好的').locator('.icon-message-read')).toBeVisible();
+    await expect(message(page, '好的').locator('.icon-message-read')).toBeVisible();
   });
 
   test('a refused message says why, and goes out again as one row', async ({ corvale }) => {
@@ -282,12 +269,12 @@ test.describe('sending', () => {
     const page = await corvale.open('知夏');
     await openChat(page, friend);
     await say(page, '听得到吗');
-    await expect(row(page, '听得到吗')).toContainText('你已被禁言或全员禁言');
+    await expect(message(page, '听得到吗')).toContainText('你已被禁言或全员禁言');
     await corvale.request(friend, 'DELETE', `user/blacklist/${me}`);
     await page.getByRole('button', { name: '发送失败，重新发送' }).click();
     await page.getByRole('button', { name: '是', exact: true }).click();
-    await expect(row(page, '听得到吗').locator('.icon-message-succeeded')).toBeVisible();
-    await expect(row(page, '听得到吗')).toHaveCount(1);
+    await expect(message(page, '听得到吗').locator('.icon-message-succeeded')).toBeVisible();
+    await expect(message(page, '听得到吗')).toHaveCount(1);
   });
 });
 
@@ -296,9 +283,9 @@ test('chosen messages are forwarded one by one or as one, and deleted for good',
   const page = await corvale.open('知夏');
   const panel = page.locator('.zr-conversation-multiplepanel');
   const choose = async () => {
-    await row(page, '第1条').locator('.zr-message-base-bubble').click({ button: 'right' });
+    await message(page, '第1条').locator('.zr-message-base-bubble').click({ button: 'right' });
     await page.getByRole('menuitem', { name: '多选' }).click();
-    await row(page, '第3条').click();
+    await message(page, '第3条').click();
   };
   const forward = async (how: string) => {
     await panel.getByRole('button', { name: how }).click();
@@ -312,7 +299,7 @@ test('chosen messages are forwarded one by one or as one, and deleted for good',
   await choose();
   await forward('合并转发');
   await openChat(page, '南栖');
-  const last = page.locator('.zr-message-item');
+  const last = messages(page);
   await expect(last.nth(-3)).toContainText('第1条');
   await expect(last.nth(-2)).toContainText('第3条');
   await expect(last.nth(-1)).toContainText(/聊天记录.*第1条.*第3条/s);
@@ -324,7 +311,7 @@ test('chosen messages are forwarded one by one or as one, and deleted for good',
   await expect(page.locator('.zr-message-base')).toHaveCount(2);
   await page.reload();
   await openChat(page, friend);
-  await expect(row(page, '第4条')).toBeVisible();
+  await expect(message(page, '第4条')).toBeVisible();
   expect(await numbers(page)).toEqual([2, 4]);
 });
 
@@ -332,7 +319,7 @@ test('whatever is done with messages, one goes on writing', async ({ corvale }) 
   await history(corvale, 6);
   const page = await corvale.open('知夏');
   const menu = async (text: string, entry: string) => {
-    await row(page, text).locator('.zr-message-base-bubble').click({ button: 'right' });
+    await message(page, text).locator('.zr-message-base-bubble').click({ button: 'right' });
     await page.getByRole('menuitem', { name: entry }).click();
   };
   const forward = async () => {
@@ -362,7 +349,7 @@ test('whatever is done with messages, one goes on writing', async ({ corvale }) 
       await page.keyboard.press('Escape');
       await expect(page.getByRole('button', { name: '放大' })).toBeHidden();
     },
-    'the list is clicked': () => row(page, '第6条').click(),
+    'the list is clicked': () => message(page, '第6条').click(),
   };
   await openChat(page, friend);
   for (const [name, act] of Object.entries(steps)) {
@@ -394,18 +381,18 @@ test('what was missed while the line was cut comes in order and once', async ({ 
   await openChat(page, '南栖');
   await openChat(other, '知夏');
   await say(other, '开始');
-  await expect(row(page, '开始')).toBeInViewport();
+  await expect(message(page, '开始')).toBeInViewport();
 
   await page.context().setOffline(true);
   controlOf(corvale).dropConnections(me);
   for (const text of ['一', '二', '三', '四', '五']) await say(other, `第${text}句`);
-  await row(other, '第三句').locator('.zr-message-base-bubble').click({ button: 'right' });
+  await message(other, '第三句').locator('.zr-message-base-bubble').click({ button: 'right' });
   await other.getByRole('menuitem', { name: '撤回' }).click();
-  await expect(row(other, '你撤回了一条消息')).toBeVisible();
+  await expect(message(other, '你撤回了一条消息')).toBeVisible();
   await page.context().setOffline(false);
 
-  await expect(row(page, '第五句')).toBeInViewport({ timeout: 20_000 });
-  const last = (await page.locator('.zr-message-item').allTextContents()).slice(-5);
+  await expect(message(page, '第五句')).toBeInViewport({ timeout: 20_000 });
+  const last = (await messages(page).allTextContents()).slice(-5);
   const expected = [/第一句/, /第二句/, /南栖撤回了一条消息/, /第四句/, /第五句/];
   for (const [index, text] of expected.entries()) expect(last[index]).toMatch(text);
   await expect(chat(page, '南栖').locator('.zr-badge')).toHaveCount(0);

@@ -79,6 +79,8 @@ export const test = base.extend<Fixtures>({
       // From the start, since a click right after the first listener may come before the browser minds it.
       page.on('filechooser', () => {});
       await page.goto(service.address + (options.path ?? '/'));
+      // A busy machine takes long over the first drawing; whatever it shows, there is something to press.
+      await page.getByRole('button').first().waitFor({ timeout: 60_000 });
       return page;
     };
 

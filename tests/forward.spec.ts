@@ -1,5 +1,6 @@
 import { uidOf } from '../service/seed/people.ts';
 import type { Payload } from '../src/im/wire.ts';
+import { box, chat, messages } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -24,7 +25,7 @@ const originals: Payload[] = [
 test('every kind of message arrives whole, forwarded alone or in a bundle', async ({ corvale }) => {
   for (const payload of originals) corvale.control!.sendMessage(from, me, 1, payload);
   const page = await corvale.open('知夏');
-  const rows = page.locator('.zr-message-item').filter({ has: page.locator('.zr-message-base') });
+  const rows = messages(page).filter({ has: page.locator('.zr-message-base') });
   const panel = page.locator('.zr-conversation-multiplepanel');
   const forward = async (how: string) => {
     await page.getByText('一句话').locator('visible=true').last().click({ button: 'right' });
@@ -41,7 +42,7 @@ test('every kind of message arrives whole, forwarded alone or in a bundle', asyn
     return (reply as { messages: { payload: Payload }[] }).messages.map(({ payload }) => payload);
   };
 
-  await page.locator('.zr-conversationlist-item', { hasText: '白榆' }).first().click();
+  await chat(page, '白榆').click();
   await expect(rows).toHaveCount(originals.length);
 
   await forward('逐条转发');
@@ -62,7 +63,7 @@ test('an edited text goes on, is quoted and listed as it reads now', async ({ co
     mention: { uids: [from] },
   });
   const page = await corvale.open('知夏');
-  const chat = page.locator('.zr-conversationlist-item', { hasText: '白榆' }).first();
+  const entry = chat(page, '白榆');
   const message = page.locator('.zr-message-base-bubble').last();
   const edit = (content: string) =>
     corvale.request('知夏', 'POST', 'message/edit', {
@@ -75,8 +76,8 @@ test('an edited text goes on, is quoted and listed as it reads now', async ({ co
   };
 
   await edit('@白榆 九点');
-  await expect(chat).toContainText('九点');
-  await chat.click();
+  await expect(entry).toContainText('九点');
+  await entry.click();
   await answer('转发');
   await page.getByRole('dialog').getByText('南栖').first().click();
   await page.getByRole('button', { name: /^确认/ }).click();
@@ -92,12 +93,12 @@ test('an edited text goes on, is quoted and listed as it reads now', async ({ co
   await expect(page.locator('.zr-conversation-reply')).toContainText('九点');
   await edit('@白榆 十点');
   await expect(page.locator('.zr-conversation-reply')).toContainText('十点');
-  await page.getByPlaceholder('请输入消息').fill('改好了');
+  await box(page).fill('改好了');
   await page.keyboard.press('Enter');
   await expect(page.locator('.zr-message-text-reply')).toContainText('十点');
   await edit('@白榆 散了');
   await expect(page.locator('.zr-message-text-reply')).toContainText('散了');
   await page.reload();
-  await chat.click();
+  await entry.click();
   await expect(page.locator('.zr-message-text-reply')).toContainText('散了');
 });

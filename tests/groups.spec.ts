@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { box, chat } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -110,7 +111,7 @@ test('a muted group tells the truth to both sides, and closed history waits for 
   await expect(mute).not.toHaveClass(/loading/);
 
   await conversation(member, '周末团建筹备').click();
-  const composer = member.getByPlaceholder('请输入消息');
+  const composer = box(member);
   await composer.fill('有人吗');
   await composer.press('Enter');
   await expect(member.getByText('你已被禁言或全员禁言')).toBeVisible();
@@ -135,7 +136,7 @@ test('a new picture of a group shows at once in the lists of others, and a file 
 }) => {
   const page = await corvale.open('知夏');
   const other = await corvale.open('顾北');
-  const row = other.locator('.zr-conversationlist-item', { hasText: '苍屿公会 · 运营群' });
+  const row = chat(other, '苍屿公会 · 运营群');
   const width = () =>
     row
       .locator('img')
@@ -249,7 +250,7 @@ test('the chat of a group closes for who leaves it, and for who ends it', async 
   const owner = await corvale.open('知夏');
   const member = await corvale.open('小满');
   const leaves = async (page: Page, entry: string) => {
-    await page.getByPlaceholder('请输入消息').fill('还没说完');
+    await box(page).fill('还没说完');
     await openRow(page, entry);
     await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
     await expect(header(page)).toHaveCount(0);

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
 import type { Payload } from '../src/im/wire.ts';
+import { box, messages } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -34,14 +35,14 @@ async function replaceTexts(page: Page, texts: Record<string, string>): Promise<
 const screens: Record<string, (page: Page) => Promise<void>> = {
   'an open chat': async (page) => {
     await entry(page, group).click();
-    await expect(page.locator('.zr-message-item').last()).toBeVisible();
+    await expect(messages(page).last()).toBeVisible();
   },
   'people to mention': async (page) => {
-    await page.getByPlaceholder('请输入消息...').pressSequentially('@');
+    await box(page).pressSequentially('@');
     await expect(page.getByRole('listbox', { name: '提及成员' }).getByRole('option').last()).toBeVisible();
   },
   'chats to forward to': async (page) => {
-    await page.getByPlaceholder('请输入消息...').fill('');
+    await box(page).fill('');
     await page.locator('.zr-message-base-bubble').last().click({ button: 'right' });
     await page.getByRole('menuitem', { name: '转发' }).click();
     await expect(page.getByRole('dialog').getByRole('button', { name: friend }).last()).toBeVisible();
@@ -165,7 +166,7 @@ const bundle = {
 const garbage = { content: null, url: {}, name: [], users: [[]], msgs: [null, 7, {}], mention: 5, reply: [] };
 
 /** What is sent, and what of it must stand in the chat. */
-const messages: [payload: Record<string, unknown>, shown?: string][] = [
+const forged: [payload: Record<string, unknown>, shown?: string][] = [
   [text, code],
   [{ type: 1, content: `${script} http://a.b/"onmouseover="hacked=1` }, script],
   [{ type: 1, content: '答', reply: quote }, code],
@@ -214,16 +215,16 @@ test('messages of any kind with anything in them are shown, and never run', asyn
   const asked: string[] = [];
   page.on('request', (request) => asked.push(request.url()));
   await entry(page, '小满').click();
-  await expect(page.locator('.zr-message-item').last()).toBeVisible();
+  await expect(messages(page).last()).toBeVisible();
 
   const say = (payload: Payload | string) =>
     corvale.control!.sendMessage(uidOf('小满'), uidOf('知夏'), 1, payload);
-  for (const [index, [payload]] of messages.entries()) {
+  for (const [index, [payload]] of forged.entries()) {
     say(payload as Payload);
     say(`之后${index}。`);
   }
-  const rows = page.locator('.zr-message-item');
-  await expect(rows.last()).toContainText(`之后${messages.length - 1}。`);
+  const rows = messages(page);
+  await expect(rows.last()).toContainText(`之后${forged.length - 1}。`);
   await expect(page.locator('.zr-lottie image').first()).toBeAttached();
   const drawn = await rows.evaluateAll((all) =>
     all.map(({ textContent, childElementCount }) => ({
@@ -231,7 +232,7 @@ test('messages of any kind with anything in them are shown, and never run', asyn
       isDrawn: childElementCount > 0,
     })),
   );
-  const missing = messages.filter(([, shown = ''], index) => {
+  const missing = forged.filter(([, shown = ''], index) => {
     const row = drawn[drawn.findIndex(({ words }) => words.includes(`之后${index}。`)) - 1];
     return !row?.isDrawn || !row.words.includes(shown);
   });

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
+import { message } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -65,20 +66,19 @@ test('a message that was found opens its chat where it stands, as often as it is
   say(corvale, '很久以前的约定');
   for (let number = 1; number <= 80; number += 1) say(corvale, `后来的第${number}条`);
   const page = await openSearch(corvale);
-  const message = (text: string) => page.locator('.zr-message-item', { hasText: text });
   await field(page).fill('约定');
   await hits(page).click();
-  await expect(message('很久以前的约定')).toBeInViewport();
+  await expect(message(page, '很久以前的约定')).toBeInViewport();
   await expect(field(page)).toHaveCount(0);
   await expect(chat(page, '白榆').first()).toBeVisible();
 
   await page.getByRole('button', { name: '回到最新消息' }).click();
-  await expect(message('后来的第51条')).toBeAttached();
-  await expect(message('后来的第80条')).toBeInViewport();
+  await expect(message(page, '后来的第51条')).toBeAttached();
+  await expect(message(page, '后来的第80条')).toBeInViewport();
   await page.getByRole('button', { name: '搜索对话或工会框' }).click();
   await field(page).fill('约定');
   await hits(page).click();
-  await expect(message('很久以前的约定')).toBeInViewport();
+  await expect(message(page, '很久以前的约定')).toBeInViewport();
 });
 
 test('the conversations stay as they are while the search opens, closes and is left by a click', async ({
@@ -141,5 +141,5 @@ test('one chat is searched from its settings, with its pictures and files', asyn
   await expect(hits(page)).toHaveCount(1);
   await hits(page).click();
   await expect(dialog).toBeHidden();
-  await expect(page.locator('.zr-message-item', { hasText: '防喷罩' })).toBeInViewport();
+  await expect(message(page, '防喷罩')).toBeInViewport();
 });

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { box } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
 const loginForm = (page: Page) => page.getByRole('tab', { name: '密码登录' });
@@ -75,7 +76,7 @@ test('what was half written at the logout is there after the next login', async 
   const page = await corvale.open('知夏');
   const chat = chats(page).filter({ hasText: '南栖' });
   await chat.click();
-  await page.getByPlaceholder('请输入消息').fill('还没说完');
+  await box(page).fill('还没说完');
   await logOut(page);
   await logIn(page, '13800000001');
   await expect(chat).toContainText('[草稿]还没说完');

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { box, message } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -12,9 +13,9 @@ async function useEverything(corvale: Corvale, page: Page): Promise<void> {
   const { uid } = await corvale.token('知夏');
   await entry(page, '小满').click();
   const text = `还在吗 ${Date.now()}`;
-  await page.getByPlaceholder('请输入消息...').fill(text);
-  await page.getByPlaceholder('请输入消息...').press('Enter');
-  await expect(page.locator('.zr-message-item', { hasText: text })).toBeVisible();
+  await box(page).fill(text);
+  await box(page).press('Enter');
+  await expect(message(page, text)).toBeVisible();
 
   const request = { apply_uid: 'u_1012', apply_name: '陆沉', remark: '你好', token: 'x' };
   corvale.control!.sendCommand({ uids: [uid] }, 'friendRequest', request);

@@ -6,13 +6,13 @@ import { ZRApp } from '../base/Service/ZRApp';
 import { MemberTable } from './MemberTable';
 import { blacklistedOf, ordinaryMembersOf } from './members';
 import { pushMemberSelect } from './pushMemberSelect';
-import { useRedraw } from './useRedraw';
+import { useGroupChanges } from './useGroupChanges';
 
 /** Who may neither read nor write in the group. */
 export function GroupBlacklistPage({ routeContext }: { routeContext: RouteContext }) {
   const page = routeContext.routeData<ChannelSettingRouteData>();
   const { channel } = page;
-  useRedraw(channel);
+  useGroupChanges(channel);
   const source = ZRApp.dataSource.channelDataSource;
   const add = () =>
     pushMemberSelect(routeContext, '选择成员', ordinaryMembersOf(page), (uids) =>

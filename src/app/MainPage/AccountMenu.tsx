@@ -1,8 +1,9 @@
-import { useReducer, useRef } from 'react';
+import { useRef } from 'react';
 import { moveInMenu } from '../../base/Components/ContextMenus/moveInMenu';
 import { Layer } from '../../base/Components/Layer/Layer';
 import { Icon } from '../../base/Components/Look/Icon';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { useRedraw } from '../../base/Utils/useRedraw';
 import { besideSider } from './besideSider';
 import type { MainVM } from './MainVM';
 
@@ -16,7 +17,7 @@ interface AccountMenuProps {
 /** Versions, notifications, settings and the way out. */
 export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: AccountMenuProps) {
   const trigger = useRef<HTMLButtonElement>(null);
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   const notificationsOn = !ZRApp.shared.notificationIsClose;
 
   const choose = (action: () => void) => () => {

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useCallback, useEffect, useLayoutEffect, useReducer, useState } from 'react';
+import { memo, type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { CountBadge } from '../../base/Components/Form/CountBadge';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
@@ -6,6 +6,7 @@ import { Island } from '../../base/Components/Look/Island';
 import { Mark } from '../../base/Components/Look/Mark';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { StorageService } from '../../base/Utils/StorageService';
+import { useRedraw } from '../../base/Utils/useRedraw';
 import { AccountMenu } from './AccountMenu';
 import type { MainVM } from './MainVM';
 import { isDataCenterMenu } from './menuOrder';
@@ -88,7 +89,7 @@ export function MainSider({ vm }: { vm: MainVM }) {
 
 /** Listed anew with each message, for the counts; only an entry that has changed is drawn. */
 function MenuEntries({ vm, collapsed }: { vm: MainVM; collapsed: boolean }) {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   const select = useCallback(
     (id: string) => {
       const menu = vm.menusList.find((one) => one.id === id);
@@ -103,7 +104,7 @@ function MenuEntries({ vm, collapsed }: { vm: MainVM; collapsed: boolean }) {
       ZRApp.mittBus.off('main:navigate-menu', select);
       ZRApp.menus.setRefresh = undefined;
     };
-  }, [select]);
+  }, [select, redraw]);
 
   const menus = vm.menusList;
   return (

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { useReducer, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
 import {
   loadMomentsPreferences,
@@ -7,6 +7,7 @@ import {
   subscribeMomentsPreferences,
 } from '../../base/Service/MomentsPreferences';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { useRedraw } from '../../base/Utils/useRedraw';
 import { SettingsAccountCard, type SettingsAccountCardProps } from './SettingsAccountCard';
 import { SettingsFixedChoice, SettingsSwitch } from './SettingsControls';
 import { SettingsHeading, SettingsRow } from './SettingsRow';
@@ -14,7 +15,7 @@ import { SettingsHeading, SettingsRow } from './SettingsRow';
 const momentsMarked = () => loadMomentsPreferences().notificationsEnabled;
 
 export function NotificationSettingsSection(account: SettingsAccountCardProps) {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   const moments = useSyncExternalStore(subscribeMomentsPreferences, momentsMarked);
   const banners = !ZRApp.shared.notificationIsClose;
 

@@ -39,6 +39,7 @@ export class LatestRead {
   drop(): void {
     this.latest += 1;
     this.loading = false;
+    this.error = '';
   }
 
   private async read<Answer>(

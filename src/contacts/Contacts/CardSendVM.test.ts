@@ -21,7 +21,7 @@ beforeEach(async () => {
   ZRApp.dataSource.commonDataSource = { contactsSync } as Partial<CommonDataSourceAPI> as CommonDataSourceAPI;
   vm = new CardSendVM({ sendMessage } as Partial<ConversationContext> as ConversationContext);
   vm.open();
-  await vi.waitFor(() => expect(vm.loading).toBe(false));
+  await vi.waitFor(() => expect(vm.reading.loading).toBe(false));
 });
 
 test('a friend without any name goes out under the uid; the dialog closes with the acknowledgement', async () => {
@@ -62,8 +62,8 @@ test('without a connection the dialog lets go, and the card waits in the chat', 
 test('a failed sync offers nobody until it is repeated', async () => {
   contactsSync.mockRejectedValueOnce({ msg: '未知错误' });
   vm.open();
-  await vi.waitFor(() => expect(vm.loadError).toBe('未知错误'));
+  await vi.waitFor(() => expect(vm.reading.error).toBe('未知错误'));
   expect(vm.contacts).toEqual([]);
   await vm.load();
-  expect([vm.loadError, vm.contacts.length]).toEqual(['', 2]);
+  expect([vm.reading.error, vm.contacts.length]).toEqual(['', 2]);
 });

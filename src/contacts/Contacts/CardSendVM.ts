@@ -1,6 +1,7 @@
 import { toast } from '../../base/Components/Look/toast';
 import type { ConversationContext } from '../../base/Service/ConversationContext';
 import { type Contacts, isFriend } from '../../base/Service/DataSource/Contacts';
+import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
@@ -13,9 +14,8 @@ const PATIENCE_MS = 5000;
 /** Picks one friend, whose card goes into the open conversation. */
 export class CardSendVM extends ProviderListener {
   visible = false;
-  loading = false;
   sending = false;
-  loadError = '';
+  readonly reading = new LatestRead(() => this.notifyListener());
   contacts: Contacts[] = [];
   selectedUID = '';
   /** Raised with every list, so that the picker starts afresh. */
@@ -50,22 +50,12 @@ export class CardSendVM extends ProviderListener {
   }
 
   async load(): Promise<void> {
-    const { opening } = this;
-    this.loading = true;
-    this.loadError = '';
-    this.notifyListener();
-    let error = '';
-    try {
-      await ZRApp.dataSource.contactsSync();
-    } catch (failure) {
-      error = failureMessage(failure, '联系人加载失败');
-    }
-    if (opening !== this.opening) return;
-    this.contacts = error ? [] : ZRApp.dataSource.contactsList.filter(isFriend);
-    this.loadError = error;
-    this.reloadKey += 1;
-    this.loading = false;
-    this.notifyListener();
+    this.contacts = [];
+    const take = () => {
+      this.contacts = ZRApp.dataSource.contactsList.filter(isFriend);
+      this.reloadKey += 1;
+    };
+    await this.reading.run(() => ZRApp.dataSource.contactsSync(), take, '联系人加载失败');
   }
 
   async send(): Promise<void> {

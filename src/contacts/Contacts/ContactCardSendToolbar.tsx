@@ -58,10 +58,9 @@ export function ContactCardSendToolbar({
 
 function Picker({ vm }: { vm: CardSendVM }) {
   const { contacts, selected } = vm;
-  if (vm.loading) return <Loading text="正在加载联系人..." />;
-  if (vm.loadError) {
-    return <Failed message={vm.loadError} retryText="重新加载" onRetry={() => vm.load()} />;
-  }
+  const { loading, error } = vm.reading;
+  if (loading) return <Loading text="正在加载联系人..." />;
+  if (error) return <Failed message={error} retryText="重新加载" onRetry={() => vm.load()} />;
   if (!contacts.length) return <Empty text="暂无可发送的联系人" />;
   const avatar = (uid: string) => ZRApp.shared.avatarUser(uid);
   return (

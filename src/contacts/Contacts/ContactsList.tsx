@@ -87,8 +87,9 @@ interface FriendsProps {
 function Friends({ vm, onOpen, onMenu }: FriendsProps) {
   if (!vm.indexList.length) {
     if (vm.keyword) return <Empty text="没有匹配的联系人" />;
-    if (vm.loading) return <Skeleton rows={8} height={62} />;
-    if (vm.loadError) return <Failed message={vm.loadError} onRetry={() => vm.load()} />;
+    const { loading, error } = vm.reading;
+    if (loading) return <Skeleton rows={8} height={62} />;
+    if (error) return <Failed message={error} onRetry={() => vm.load()} />;
     return <Empty text="暂无联系人" />;
   }
   const { openChannel } = ZRApp.shared;

@@ -1,8 +1,8 @@
 import { type ItemIndex, indexItems } from '../../base/Components/IndexTable/itemIndex';
 import type { Contacts } from '../../base/Service/DataSource/Contacts';
+import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { logFailure } from '../../base/Utils/Failure';
 import { im } from '../../im';
 import type { ChannelInfo } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
@@ -26,8 +26,7 @@ export class ContactsVM extends ProviderListener implements ItemIndex<FriendRow>
   selectedUID = '';
   contactsExpanded = true;
   /** The first reading of the contacts; later ones change what is there. */
-  loading = false;
-  loadError = '';
+  readonly reading = new LatestRead(() => this.notifyListener());
 
   override didMount(): void {
     ZRApp.dataSource.addContactsChangeListener(this.rebuildIndex);
@@ -44,17 +43,11 @@ export class ContactsVM extends ProviderListener implements ItemIndex<FriendRow>
   }
 
   async load(): Promise<void> {
-    this.loading = true;
-    this.loadError = '';
-    this.notifyListener();
-    try {
-      await ZRApp.dataSource.contactsSync();
-    } catch (failure) {
-      logFailure('联系人加载失败', failure);
-      this.loadError = '联系人加载失败';
-    }
-    this.loading = false;
-    this.notifyListener();
+    await this.reading.run(
+      () => ZRApp.dataSource.contactsSync(),
+      () => {},
+      () => '联系人加载失败',
+    );
   }
 
   search(keyword: string): void {

@@ -21,7 +21,8 @@ export function FriendAdd({ onBack }: FriendAddProps) {
 }
 
 function Page({ vm, onBack }: FriendAddProps & { vm: FriendAddVM }) {
-  const { keyword, spinning, result, error } = vm;
+  const { keyword, result } = vm;
+  const { loading, error } = vm.search;
   const search = () => vm.searchUser();
   return (
     <div className="zr-friendadd">
@@ -33,12 +34,12 @@ function Page({ vm, onBack }: FriendAddProps & { vm: FriendAddVM }) {
           onChange={(text) => vm.setKeyword(text)}
           onEnterPress={search}
         />
-        <Button type="primary" size="large" disabled={spinning || !keyword.trim()} onClick={search}>
+        <Button type="primary" size="large" disabled={loading || !keyword.trim()} onClick={search}>
           搜索
         </Button>
       </div>
       <div className="zr-friendadd-result">
-        {spinning && <Loading text="正在搜索…" />}
+        {loading && <Loading text="正在搜索…" />}
         {error && <Failed message={error} retryText="重新搜索" onRetry={search} />}
         {result && (
           <UserInfo key={result.uid} uid={result.uid} vercode={result.vercode} variant="search-result" />

@@ -26,7 +26,11 @@ test.each<[string, () => Promise<Reply>, string]>([
   const { vm, done } = search(' 660101 ');
   await done;
   expect(searchUser).toHaveBeenLastCalledWith('660101');
-  expect([vm.error, vm.result?.uid, vm.spinning]).toEqual([error, error ? undefined : 'a', false]);
+  expect([vm.search.error, vm.result?.uid, vm.search.loading]).toEqual([
+    error,
+    error ? undefined : 'a',
+    false,
+  ]);
 });
 
 test('typing makes a search under way worthless', async () => {
@@ -34,7 +38,7 @@ test('typing makes a search under way worthless', async () => {
   searchUser.mockReturnValueOnce(new Promise((resolve) => (answer = () => resolve(found))));
   const { vm, done } = search('66010');
   vm.setKeyword('660101');
-  expect(vm.spinning).toBe(false);
+  expect(vm.search.loading).toBe(false);
   answer();
   await done;
   expect(vm.result).toBeUndefined();

@@ -1,6 +1,6 @@
+import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { failureMessage } from '../../base/Utils/Failure';
 
 export interface FoundUser {
   uid: string;
@@ -11,42 +11,33 @@ export interface FoundUser {
 /** Finds one person by their public number or phone. */
 export class FriendAddVM extends ProviderListener {
   keyword = '';
-  spinning = false;
   result?: FoundUser;
-  error = '';
-  /** Number of the latest search or change of the text; an older search's reply is out of date. */
-  private searchSequence = 0;
+  readonly search = new LatestRead(() => this.notifyListener());
 
   override didUnMount(): void {
-    this.searchSequence += 1;
+    this.search.drop();
   }
 
+  /** What was found belongs to another text. */
   setKeyword(keyword: string): void {
-    this.searchSequence += 1;
+    this.search.drop();
     this.keyword = keyword;
-    this.show({});
+    this.result = undefined;
+    this.notifyListener();
   }
 
   async searchUser(): Promise<void> {
     const keyword = this.keyword.trim();
-    if (!keyword || this.spinning) return;
-    this.searchSequence += 1;
-    const sequence = this.searchSequence;
-    this.show({ spinning: true });
-    let outcome: Outcome;
-    try {
+    if (!keyword || this.search.loading) return;
+    this.result = undefined;
+    const ask = async () => {
       const { exist, data } = await ZRApp.dataSource.commonDataSource.searchUser(keyword);
-      outcome = exist === 1 && data?.uid ? { result: data } : { error: '用户不存在！' };
-    } catch (failure) {
-      outcome = { error: failureMessage(failure, '搜索失败，请重试') };
-    }
-    if (sequence === this.searchSequence) this.show(outcome);
-  }
-
-  private show({ spinning = false, result, error = '' }: Outcome): void {
-    Object.assign(this, { spinning, result, error });
-    this.notifyListener();
+      if (exist !== 1 || !data?.uid) throw new Error('用户不存在！');
+      return data;
+    };
+    const take = (found: FoundUser) => {
+      this.result = found;
+    };
+    await this.search.run(ask, take, '搜索失败，请重试');
   }
 }
-
-type Outcome = Partial<Pick<FriendAddVM, 'spinning' | 'result' | 'error'>>;

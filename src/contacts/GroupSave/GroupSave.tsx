@@ -13,6 +13,7 @@ export function GroupSave() {
 }
 
 function Page({ vm }: { vm: GroupSaveVM }) {
+  const { loading, error } = vm.reading;
   return (
     <ContactsSubPage
       title="保存的群聊"
@@ -22,9 +23,9 @@ function Page({ vm }: { vm: GroupSaveVM }) {
         </Button>
       }
     >
-      {vm.loading && <Skeleton rows={4} height={62} />}
-      {vm.loadError && <Failed message={vm.loadError} onRetry={() => vm.request()} />}
-      {!vm.loading && !vm.loadError && vm.groups.length === 0 && <Empty text="暂无保存的群聊" />}
+      {loading && <Skeleton rows={4} height={62} />}
+      {error && <Failed message={error} onRetry={() => vm.request()} />}
+      {!loading && !error && vm.groups.length === 0 && <Empty text="暂无保存的群聊" />}
       {vm.groups.map(({ channel, title }) => (
         <ChannelRow
           key={channel.channelID}

@@ -1,6 +1,6 @@
+import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { logFailure } from '../../base/Utils/Failure';
 import { im } from '../../im';
 import type { ChannelInfo } from '../../im/Channel';
 import { ChannelTypeGroup } from '../../im/wire';
@@ -8,10 +8,7 @@ import { ChannelTypeGroup } from '../../im/wire';
 /** The groups that the user has saved to the contacts. */
 export class GroupSaveVM extends ProviderListener {
   groups: ChannelInfo[] = [];
-  loading = true;
-  /** Why there is no list at all; one that is there stays when it can't be read again. */
-  loadError = '';
-  private readSequence = 0;
+  readonly reading = new LatestRead(() => this.notifyListener());
 
   override didMount(): void {
     this.request();
@@ -19,24 +16,18 @@ export class GroupSaveVM extends ProviderListener {
   }
 
   override didUnMount(): void {
+    this.reading.drop();
     im.channelManager.removeListener(this.onChannelInfo);
   }
 
-  async request(): Promise<void> {
-    this.readSequence += 1;
-    const sequence = this.readSequence;
-    let error = '';
-    try {
-      const groups = await ZRApp.dataSource.channelDataSource.groupSaveList();
-      if (sequence === this.readSequence) this.groups = groups;
-    } catch (failure) {
-      error = '保存的群聊加载失败';
-      logFailure(error, failure);
-    }
-    if (sequence !== this.readSequence) return;
-    this.loading = false;
-    this.loadError = this.groups.length ? '' : error;
-    this.notifyListener();
+  /** A list that is there stays when it can't be read again. */
+  request(): Promise<boolean> {
+    const ask = () => ZRApp.dataSource.channelDataSource.groupSaveList();
+    const take = (groups: ChannelInfo[]) => {
+      this.groups = groups;
+    };
+    const failed = () => '保存的群聊加载失败';
+    return this.groups.length ? this.reading.refresh(ask, take, failed) : this.reading.run(ask, take, failed);
   }
 
   /** Another name, or a group that has been saved or dropped. */

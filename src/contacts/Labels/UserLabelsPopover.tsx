@@ -19,12 +19,13 @@ interface UserLabelsPopoverProps {
 
 /** Searches, makes and ticks labels. */
 export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
-  const { labels, loading, saving, loadError } = vm;
+  const { labels, saving } = vm;
+  const { loading, error } = vm.reading;
   const field = useRef<InputRef>(null);
   const [text, setText] = useState('');
   const name = normalizeUserLabelName(text);
   const isNew = !!name && !labels.some((label) => label.name === name);
-  const fixed = saving || loading || !!loadError;
+  const fixed = saving || loading || !!error;
 
   // A field that was disabled meanwhile has lost the focus.
   useEffect(() => {
@@ -61,8 +62,8 @@ export function UserLabelsPopover({ vm, anchor }: UserLabelsPopoverProps) {
       />
       <div className="zr-userlabels-list">
         {loading && <Loading text="正在加载标签…" />}
-        {loadError && <Failed message={loadError} onRetry={() => vm.show()} />}
-        {!loading && !loadError && <Labels vm={vm} name={name} isNew={isNew} onCreate={create} />}
+        {error && <Failed message={error} onRetry={() => vm.show()} />}
+        {!loading && !error && <Labels vm={vm} name={name} isNew={isNew} onCreate={create} />}
       </div>
       <div className="zr-userlabels-buttons">
         <Button size="small" disabled={saving} onClick={() => vm.hide()}>

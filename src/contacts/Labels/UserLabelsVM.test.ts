@@ -22,10 +22,10 @@ test('of two quick openings only the second one’s reply counts', async () => {
   const second = vm.show();
   answers[0]!(labels);
   await first;
-  expect([vm.loading, vm.labels]).toEqual([true, []]);
+  expect([vm.reading.loading, vm.labels]).toEqual([true, []]);
   answers[1]!(labels.slice(0, 1));
   await second;
-  expect([vm.loading, vm.names, vm.selectedIDs]).toEqual([false, ['主持'], [1]]);
+  expect([vm.reading.loading, vm.names, vm.selectedIDs]).toEqual([false, ['主持'], [1]]);
 });
 
 test('a choice is saved once, cannot be closed meanwhile, and stays when it is refused', async () => {

@@ -1,6 +1,7 @@
 import { toast } from '../../base/Components/Look/toast';
+import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
-import { failureMessage, logFailure } from '../../base/Utils/Failure';
+import { failureMessage } from '../../base/Utils/Failure';
 import { LabelService } from './LabelService';
 import { labelsOfUser, type UserLabel } from './userLabels';
 
@@ -9,14 +10,11 @@ export class UserLabelsVM extends ProviderListener {
   labels: UserLabel[] = [];
   selectedIDs: number[] = [];
   open = false;
-  loading = false;
   /** Nothing can be closed or begun meanwhile. */
   saving = false;
-  loadError = '';
   /** What was ticked before the user changed anything. */
   private readIDs: number[] = [];
-  /** Number of the latest reading; an older one's reply is out of date. */
-  private readSequence = 0;
+  readonly reading = new LatestRead(() => this.notifyListener());
 
   constructor(
     readonly uid: string,
@@ -26,11 +24,11 @@ export class UserLabelsVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.readQuietly();
+    this.refresh();
   }
 
   override didUnMount(): void {
-    this.readSequence += 1;
+    this.reading.drop();
   }
 
   get names(): string[] {
@@ -39,27 +37,13 @@ export class UserLabelsVM extends ProviderListener {
 
   async show(): Promise<void> {
     this.open = true;
-    this.loading = true;
-    this.loadError = '';
-    this.notifyListener();
-    const sequence = this.nextRead();
-    try {
-      this.take(sequence, await this.service.list());
-    } catch (failure) {
-      if (sequence === this.readSequence) {
-        this.loadError = failureMessage(failure, '标签加载失败，请重试');
-      }
-    }
-    if (sequence !== this.readSequence) return;
-    this.loading = false;
-    this.notifyListener();
+    await this.reading.run(this.ask, this.take, '标签加载失败，请重试');
   }
 
   hide(): void {
     if (this.saving) return;
-    this.nextRead();
+    this.reading.drop();
     this.open = false;
-    this.loading = false;
     this.notifyListener();
   }
 
@@ -73,15 +57,15 @@ export class UserLabelsVM extends ProviderListener {
   create(name: string): Promise<boolean> {
     return this.save('创建标签失败', async () => {
       await this.service.create(name, [this.uid]);
-      await this.readQuietly();
+      await this.refresh();
     });
   }
 
   async confirm(): Promise<void> {
-    if (this.loading || this.loadError) return;
+    if (this.reading.loading || this.reading.error) return;
     const saved = await this.save('保存标签失败', async () => {
       await this.service.setUserLabels(this.uid, this.selectedIDs, this.readIDs);
-      await this.readQuietly();
+      await this.refresh();
     });
     if (saved) this.hide();
   }
@@ -103,26 +87,15 @@ export class UserLabelsVM extends ProviderListener {
     return done;
   }
 
-  /** Keeps what is shown when it fails. */
-  private async readQuietly(): Promise<void> {
-    const sequence = this.nextRead();
-    try {
-      this.take(sequence, await this.service.list());
-    } catch (failure) {
-      logFailure('标签读取失败', failure);
-    }
+  private refresh(): Promise<boolean> {
+    return this.reading.refresh(this.ask, this.take, '标签读取失败');
   }
 
-  private nextRead(): number {
-    this.readSequence += 1;
-    return this.readSequence;
-  }
+  private readonly ask = () => this.service.list();
 
-  private take(sequence: number, labels: UserLabel[]): void {
-    if (sequence !== this.readSequence) return;
+  private readonly take = (labels: UserLabel[]) => {
     this.labels = labels;
     this.readIDs = labelsOfUser(labels, this.uid).map(({ id }) => id);
     this.selectedIDs = this.readIDs;
-    this.notifyListener();
-  }
+  };
 }

@@ -18,7 +18,8 @@ export function NewFriend() {
 }
 
 function Page({ vm }: { vm: NewFriendVM }) {
-  const { friendApplys, loading, loadError, actionError, cleanupApply, sureLoading } = vm;
+  const { friendApplys, actionError, cleanupApply, sureLoading } = vm;
+  const { loading, error } = vm.reading;
   const add = () => ZRApp.routeLeft.push(<FriendAdd onBack={() => ZRApp.routeLeft.pop()} />);
   const isEmpty = friendApplys.length === 0;
   return (
@@ -39,16 +40,16 @@ function Page({ vm }: { vm: NewFriendVM }) {
           onRetry={cleanupApply && (() => vm.retryCleanup())}
         />
       )}
-      {loadError && (
+      {error && (
         <Failed
           inline={!isEmpty}
-          message={loadError}
+          message={error}
           disabled={loading || sureLoading}
           onRetry={() => vm.reloadFriendApply()}
         />
       )}
       {loading && isEmpty && <Loading text="好友申请加载中…" />}
-      {!loading && !loadError && isEmpty && <Empty text="暂无好友申请" />}
+      {!loading && !error && isEmpty && <Empty text="暂无好友申请" />}
       {friendApplys.map((apply) => (
         <Request key={apply.to_uid} vm={vm} apply={apply} />
       ))}

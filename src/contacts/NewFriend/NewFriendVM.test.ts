@@ -14,7 +14,7 @@ const remove = vi.spyOn(ZRApp.apiClient, 'delete');
 const read = vi.spyOn(ZRApp.apiClient, 'get');
 let command: MessageListener;
 let vm: NewFriendVM;
-const settled = () => vi.waitFor(() => expect([vm.loading, vm.sureLoading]).toEqual([false, false]));
+const settled = () => vi.waitFor(() => expect([vm.reading.loading, vm.sureLoading]).toEqual([false, false]));
 const statuses = () => vm.friendApplys.map(({ status }) => status);
 
 beforeEach(async () => {
@@ -56,7 +56,7 @@ test('one request is accepted at a time, and a list read meanwhile does not open
   answer();
   expect(remove).toHaveBeenCalledWith('/friend/apply/a');
   await vi.waitFor(() => expect(statuses()).toEqual([1, 0]));
-  expect(vm.loadError).toBe('好友已添加，申请列表刷新失败，请重试');
+  expect(vm.reading.error).toBe('好友已添加，申请列表刷新失败，请重试');
 });
 
 test('a refusal leaves the request open', async () => {

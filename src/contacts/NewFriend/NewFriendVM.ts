@@ -1,4 +1,5 @@
 import { FriendApplyState } from '../../base/Service/FriendApply';
+import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage, logFailure } from '../../base/Utils/Failure';
@@ -20,8 +21,7 @@ const LOAD_FAILED = '好友申请加载失败，请重试';
 /** The friend requests to this user. One is accepted at a time. */
 export class NewFriendVM extends ProviderListener {
   friendApplys: ListedApply[] = [];
-  loading = false;
-  loadError = '';
+  readonly reading = new LatestRead(() => this.notifyListener());
   /** A request is being accepted, or its record cleaned up afterwards. */
   sureLoading = false;
   currentFriendApply?: ListedApply;
@@ -30,8 +30,6 @@ export class NewFriendVM extends ProviderListener {
   cleanupApply?: ListedApply;
 
   private active = false;
-  /** Number of the latest reading; an older one's reply is out of date. */
-  private readSequence = 0;
   private loadFailureMessage = LOAD_FAILED;
 
   override didMount(): void {
@@ -43,30 +41,22 @@ export class NewFriendVM extends ProviderListener {
 
   override didUnMount(): void {
     this.active = false;
-    this.readSequence += 1;
+    this.reading.drop();
     im.chatManager.removeCMDListener(this.onCommand);
   }
 
   /** `message` says what a failure means; without one it is that of the last reading. */
   async reloadFriendApply(message = this.loadFailureMessage): Promise<void> {
     if (!this.active) return;
-    this.readSequence += 1;
-    const sequence = this.readSequence;
     this.loadFailureMessage = message;
-    this.loading = true;
-    this.loadError = '';
-    this.notifyListener();
-    let applies: ListedApply[] | undefined;
-    try {
-      applies = (await this.getFriendApply()) || [];
-    } catch (failure) {
-      logFailure('好友申请加载失败', failure);
-    }
-    if (sequence !== this.readSequence) return;
-    if (applies) this.friendApplys = applies;
-    else this.loadError = message;
-    this.loading = false;
-    this.notifyListener();
+    const take = (applies?: ListedApply[]) => {
+      this.friendApplys = applies || [];
+    };
+    await this.reading.run(
+      () => this.getFriendApply(),
+      take,
+      () => message,
+    );
   }
 
   async friendSure(apply: ListedApply): Promise<void> {
@@ -84,8 +74,7 @@ export class NewFriendVM extends ProviderListener {
     }
     if (!this.active) return;
     // A reading under way may still hold the request as open.
-    this.readSequence += 1;
-    this.loading = false;
+    this.reading.drop();
     for (const listed of [apply, ...this.friendApplys]) {
       if (listed.to_uid === apply.to_uid) listed.status = FriendApplyState.accepted;
     }
@@ -132,7 +121,7 @@ export class NewFriendVM extends ProviderListener {
     if ((content as CMDContent).cmd !== 'friendRequest') return;
     await this.reloadFriendApply(LOAD_FAILED);
     // The new request has been counted, but the user is looking at it.
-    if (this.active && !this.loadError) markAllRead();
+    if (this.active && !this.reading.error) markAllRead();
   };
 }
 

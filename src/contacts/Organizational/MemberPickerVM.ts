@@ -1,5 +1,6 @@
 import type { IndexTableItem } from '../../base/Components/IndexTable/itemIndex';
 import { toast } from '../../base/Components/Look/toast';
+import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
@@ -23,12 +24,10 @@ export class MemberPickerVM extends ProviderListener {
   /** Who can be chosen and fits the search. */
   groups: LetterGroup[] = [];
   chosen: IndexTableItem[] = [];
-  membersLoading = false;
-  membersError = '';
+  /** Who can be chosen at all. */
+  readonly reading = new LatestRead(() => this.notifyListener());
   submitting = false;
   private candidates: IndexTableItem[] = [];
-  /** Number of the newest load; the results of older ones are dropped. */
-  private load = 0;
 
   constructor(
     readonly channel: Channel,
@@ -42,11 +41,12 @@ export class MemberPickerVM extends ProviderListener {
   }
 
   get canConfirm(): boolean {
-    return !this.submitting && !this.membersLoading && !this.membersError && this.chosen.length > 0;
+    const { loading, error } = this.reading;
+    return !this.submitting && !loading && !error && this.chosen.length > 0;
   }
 
   override didUnMount(): void {
-    this.load += 1;
+    this.reading.drop();
   }
 
   open(): void {
@@ -60,35 +60,23 @@ export class MemberPickerVM extends ProviderListener {
   /** Does nothing while a request runs: its outcome must be seen. */
   close(): void {
     if (this.submitting) return;
-    this.load += 1;
+    this.reading.drop();
     this.isOpen = false;
     this.chosen = [];
-    this.membersLoading = false;
-    this.membersError = '';
     this.notifyListener();
   }
 
   async loadCandidates(): Promise<void> {
-    this.load += 1;
-    const load = this.load;
-    this.membersLoading = true;
-    this.membersError = '';
-    this.notifyListener();
-    let error = '';
-    let members: string[] = [];
-    try {
+    const ask = async () => {
       // Without friends, or not known yet, because start-up could not ask for them.
       if (!ZRApp.dataSource.contactsList.length) await ZRApp.dataSource.contactsSync();
-      members = await membersOf(this.channel);
-    } catch (failure) {
-      error = failureMessage(failure, '联系人加载失败，请重试');
-    }
-    if (load !== this.load) return;
-    this.membersLoading = false;
-    this.membersError = error;
-    if (!error) this.candidates = candidatesOf(ZRApp.dataSource.contactsList, members);
-    this.groups = listed(this.candidates, this.search);
-    this.notifyListener();
+      return membersOf(this.channel);
+    };
+    const take = (members: string[]) => {
+      this.candidates = candidatesOf(ZRApp.dataSource.contactsList, members);
+      this.groups = listed(this.candidates, this.search);
+    };
+    await this.reading.run(ask, take, '联系人加载失败，请重试');
   }
 
   find(text: string): void {

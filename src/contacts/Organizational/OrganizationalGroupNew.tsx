@@ -65,7 +65,7 @@ function Picker({ vm }: { vm: MemberPickerVM }) {
   return (
     <div className="zr-memberpicker-panes">
       <div className="zr-memberpicker-candidates">
-        <Search placeholder="搜索" disabled={!!vm.membersError} onChange={(text) => vm.find(text)} />
+        <Search placeholder="搜索" disabled={!!vm.reading.error} onChange={(text) => vm.find(text)} />
         <div className="zr-memberpicker-list">
           <Candidates vm={vm} />
         </div>
@@ -103,8 +103,9 @@ function Picker({ vm }: { vm: MemberPickerVM }) {
 }
 
 function Candidates({ vm }: { vm: MemberPickerVM }) {
-  if (vm.membersLoading) return <Loading />;
-  if (vm.membersError) return <Failed message={vm.membersError} onRetry={() => vm.loadCandidates()} />;
+  const { loading, error } = vm.reading;
+  if (loading) return <Loading />;
+  if (error) return <Failed message={error} onRetry={() => vm.loadCandidates()} />;
   if (!vm.groups.length) return <Empty text={vm.hasCandidates ? '没有匹配的联系人' : '暂无可选择的联系人'} />;
   const chosen = new Set(vm.chosen.map(({ id }) => id));
   return vm.groups.map(({ initial, people }) => (

@@ -55,7 +55,7 @@ beforeEach(() => {
 async function opened(channel: Channel): Promise<MemberPickerVM> {
   const vm = new MemberPickerVM(channel, OrganizationalGroupNewAction.AddMember);
   vm.open();
-  await vi.waitFor(() => expect(vm.membersLoading).toBe(false));
+  await vi.waitFor(() => expect(vm.reading.loading).toBe(false));
   return vm;
 }
 const offered = (vm: MemberPickerVM) => names(vm.groups.flatMap(({ people }) => people));
@@ -78,7 +78,7 @@ test('a failed load can be repeated; one request runs at a time, and its failure
   const error = vi.spyOn(toast, 'error').mockImplementation(() => {});
   source.subscribers.mockRejectedValueOnce({ msg: '网络异常' });
   const vm = await opened(group);
-  expect([vm.membersError, vm.canConfirm]).toEqual(['网络异常', false]);
+  expect([vm.reading.error, vm.canConfirm]).toEqual(['网络异常', false]);
   source.subscribers.mockResolvedValue([]);
   await vm.loadCandidates();
   vm.toggle(vm.groups[0].people[0]);

@@ -1,10 +1,11 @@
-import { Component, createRef, lazy, Suspense } from 'react';
+import { Component, createRef } from 'react';
 import type { AvatarEditorRef } from 'react-avatar-editor';
+import { lateView } from '../Look/lateView';
 import { getThemeMode, ThemeMode } from '../Look/themeMode';
 import './avatar.css';
 
 // Few people change a picture, so the crop editor comes with its first use.
-const AvatarEditor = lazy(() => import('react-avatar-editor'));
+const AvatarEditor = lateView(() => import('react-avatar-editor').then((script) => script.default));
 
 const CROP = 262;
 const FRAME = 70;
@@ -33,22 +34,20 @@ export class ZRAvatarEditor extends Component<ZRAvatarEditorProps> {
     const veil = getThemeMode() === ThemeMode.dark ? [20, 22, 32] : [255, 255, 255];
     return (
       <div className="zr-avatareditor">
-        <Suspense>
-          <AvatarEditor
-            ref={this.editor}
-            image={this.props.file}
-            width={CROP}
-            height={CROP}
-            border={FRAME}
-            borderRadius={this.props.ofGroup ? CROP * 0.28 : CROP / 2}
-            color={[veil[0]!, veil[1]!, veil[2]!, 0.6]}
-            scale={1.2}
-            rotate={0}
-            onImageReady={() => {
-              this.ready = true;
-            }}
-          />
-        </Suspense>
+        <AvatarEditor
+          ref={this.editor}
+          image={this.props.file}
+          width={CROP}
+          height={CROP}
+          border={FRAME}
+          borderRadius={this.props.ofGroup ? CROP * 0.28 : CROP / 2}
+          color={[veil[0]!, veil[1]!, veil[2]!, 0.6]}
+          scale={1.2}
+          rotate={0}
+          onImageReady={() => {
+            this.ready = true;
+          }}
+        />
       </div>
     );
   }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback } from 'react';
 import type { Channel } from '../../../im/Channel';
 import {
   type ChannelNotifyKey,
@@ -9,6 +9,7 @@ import {
   subscribeChannelNotify,
 } from '../../Service/ChannelNotify';
 import { Row, Section } from '../../Service/Section';
+import { useRedraw } from '../../Utils/useRedraw';
 import { ListItemSwitch } from '../List/ListItemSwitch';
 import { toast } from '../Look/toast';
 import { SettingPage } from './SettingPage';
@@ -20,9 +21,11 @@ const notes: Record<ChannelNotifyKey, string> = {
 
 /** What this device does when something happens in the chat. */
 export function ChannelNotifySettingPage({ channel }: { channel: Channel }) {
-  const [, redraw] = useState({});
-
-  useEffect(() => subscribeChannelNotify((changed) => changed.isEqual(channel) && redraw({})), [channel]);
+  const follow = useCallback(
+    (changed: () => void) => subscribeChannelNotify((one) => one.isEqual(channel) && changed()),
+    [channel],
+  );
+  useRedraw(follow);
 
   const change = (key: ChannelNotifyKey, on: boolean) => {
     try {

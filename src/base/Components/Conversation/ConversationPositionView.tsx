@@ -1,10 +1,11 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { Channel } from '../../../im/Channel';
 import type { Reminder } from '../../../im/Conversation';
 import { ChannelTypeGroup, ReminderType } from '../../../im/wire';
 import { PositionViewClass, VISIBLE_ACTIONS_ATTRIBUTE } from '../../Messages/styleNames';
 import { ZRApp } from '../../Service/ZRApp';
 import { failureMessage } from '../../Utils/Failure';
+import { useBusy } from '../../Utils/useBusy';
 import { CountBadge } from '../Form/CountBadge';
 import { Icon } from '../Look/Icon';
 import { toast } from '../Look/toast';
@@ -78,35 +79,19 @@ interface PositionButtonProps {
   action: () => Promise<void>;
 }
 
-/** Runs one action at a time. What comes of one that was left behind is nobody's concern. */
+/** What comes of an action that was left behind is nobody's concern. */
 function PositionButton({ label, icon, count, action }: PositionButtonProps) {
-  const [busy, setBusy] = useState(false);
-  const isMounted = useRef(false);
-  const isRunning = useRef(false);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
-
-  const run = async () => {
-    if (isRunning.current) return;
-    isRunning.current = true;
-    setBusy(true);
+  const [busy, run] = useBusy();
+  const press = () => {
     const { uid } = ZRApp.loginInfo;
-    try {
-      await action();
-    } catch (failure) {
-      const isCurrent = isMounted.current && ZRApp.loginInfo.uid === uid;
-      if (isCurrent) toast.error(failureMessage(failure, '消息定位失败，请重试'));
-    }
-    isRunning.current = false;
-    setBusy(false);
+    const failed = (failure: unknown) => {
+      if (ZRApp.loginInfo.uid === uid) toast.error(failureMessage(failure, '消息定位失败，请重试'));
+    };
+    run(action, () => {}, failed);
   };
 
   return (
-    <button type="button" aria-label={label} title={label} aria-busy={busy} onClick={run}>
+    <button type="button" aria-label={label} title={label} aria-busy={busy} onClick={press}>
       {busy ? <i className="zr-conversationpositionview-busy" /> : icon}
       <CountBadge count={count} className={PositionViewClass.count} />
     </button>

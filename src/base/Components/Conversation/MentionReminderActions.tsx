@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { Channel } from '../../../im/Channel';
 import { PositionViewClass } from '../../Messages/styleNames';
 import { captureMentionClearBoundary, clearMentionReminders } from '../../Service/MentionReminders';
 import { ZRApp } from '../../Service/ZRApp';
 import { failureMessage } from '../../Utils/Failure';
+import { useBusy } from '../../Utils/useBusy';
 import { ConfirmDialog } from '../Look/ConfirmDialog';
 import { toast } from '../Look/toast';
 
@@ -49,38 +50,29 @@ interface ClearMentionReminderConfirmProps {
 
 export function ClearMentionReminderConfirm({ target, onClose }: ClearMentionReminderConfirmProps) {
   const [open, setOpen] = useState(true);
-  const [busy, setBusy] = useState(false);
-  const isMounted = useRef(false);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
+  const [busy, run] = useBusy();
 
-  const isCurrent = () => isMounted.current && ZRApp.loginInfo.uid === target.uid;
-  const clear = async () => {
-    if (busy || !isCurrent()) return;
-    setBusy(true);
-    try {
-      const reply = await clearMentionReminders(target.channel, target.upToMessageSeq);
-      if (!isCurrent()) return;
-      if (reply.sync_pending) toast.warning('@ 提醒已清除，其他设备将在重连时补同步');
-      else if (reply.cleared_count > 0)
-        toast.success(`已清除 ${reply.cleared_count} 条 @ 提醒，聊天消息仍保留`);
-      else toast.success('该范围内已没有待清除的 @ 提醒');
-      setOpen(false);
-    } catch (failure) {
-      if (isCurrent()) toast.error(failureMessage(failure, '清除 @ 提醒失败，请重试'));
-      setBusy(false);
-    }
+  const isCurrent = () => ZRApp.loginInfo.uid === target.uid;
+  const cleared = (reply: Awaited<ReturnType<typeof clearMentionReminders>>) => {
+    if (!isCurrent()) return;
+    if (reply.sync_pending) toast.warning('@ 提醒已清除，其他设备将在重连时补同步');
+    else if (reply.cleared_count > 0)
+      toast.success(`已清除 ${reply.cleared_count} 条 @ 提醒，聊天消息仍保留`);
+    else toast.success('该范围内已没有待清除的 @ 提醒');
+    setOpen(false);
+  };
+  const failed = (failure: unknown) => {
+    if (isCurrent()) toast.error(failureMessage(failure, '清除 @ 提醒失败，请重试'));
+  };
+  const clear = () => {
+    if (isCurrent()) run(() => clearMentionReminders(target.channel, target.upToMessageSeq), cleared, failed);
   };
 
   return (
     <ConfirmDialog
       className={PositionViewClass.clearConfirm}
       width={360}
-      open={open && ZRApp.loginInfo.uid === target.uid}
+      open={open && isCurrent()}
       title="清除 @ 提醒"
       okText="清除提醒"
       busy={busy}

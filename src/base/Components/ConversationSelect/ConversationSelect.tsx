@@ -1,11 +1,12 @@
 import { Button } from 'antd';
-import { useCallback, useEffect, useReducer, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { im } from '../../../im';
 import type { Channel, ChannelInfo } from '../../../im/Channel';
 import { displayName } from '../../Messages/senderName';
 import { ConversationWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
 import { logFailure } from '../../Utils/Failure';
+import { useRedraw } from '../../Utils/useRedraw';
 import { Search } from '../Form/Search';
 import { PickRow } from '../List/PickRow';
 import { Failed, Loading } from '../Look/States';
@@ -77,7 +78,7 @@ function useConversations(): ConversationWrap[] {
   const [conversations] = useState(() =>
     im.conversationManager.conversations.map((conversation) => new ConversationWrap(conversation)),
   );
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   useEffect(() => {
     const onInfo = ({ channel }: ChannelInfo) => {
       if (conversations.some((one) => one.channel.isEqual(channel))) redraw();
@@ -85,7 +86,7 @@ function useConversations(): ConversationWrap[] {
     im.channelManager.addListener(onInfo);
     for (const { channel } of conversations) im.channelManager.needChannelInfo(channel);
     return () => im.channelManager.removeListener(onInfo);
-  }, [conversations]);
+  }, [conversations, redraw]);
   return conversations;
 }
 

@@ -1,6 +1,6 @@
-import { useReducer } from 'react';
 import { Channel } from '../../../im/Channel';
 import { ZRApp } from '../../Service/ZRApp';
+import { useRedraw } from '../../Utils/useRedraw';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { Icon } from '../Look/Icon';
 import { Empty } from '../Look/States';
@@ -22,7 +22,7 @@ interface RecentListProps {
 /** What was found and chosen lately. */
 export function RecentList({ vm, onClick }: RecentListProps) {
   const { uid } = ZRApp.loginInfo;
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   const entries = readRecentSearches(uid);
 
   const clear = () => {

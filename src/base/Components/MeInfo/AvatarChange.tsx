@@ -1,8 +1,9 @@
 import { Modal } from 'antd';
-import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+import { type ChangeEvent, useRef, useState } from 'react';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { logFailure } from '../../Utils/Failure';
+import { useBusy } from '../../Utils/useBusy';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { ZRAvatarEditor } from '../Avatar/ZRAvatarEditor';
 import { toast } from '../Look/toast';
@@ -20,32 +21,22 @@ interface AvatarChangeProps {
 export function AvatarChange({ vm, onOpenChange }: AvatarChangeProps) {
   const [choosing, setChoosing] = useState(false);
   const [file, setFile] = useState<File>();
-  const [saving, setSaving] = useState(false);
-  /** The same at once: a second press may come before the next drawing. */
-  const busy = useRef(false);
-  const gone = useRef(false);
+  const [saving, run] = useBusy();
   const input = useRef<HTMLInputElement>(null);
   const editor = useRef<ZRAvatarEditor>(null);
-  useEffect(() => {
-    gone.current = false;
-    return () => {
-      gone.current = true;
-    };
-  }, []);
-
   const choose = () => {
-    if (busy.current) return;
+    if (saving) return;
     setChoosing(true);
     onOpenChange(true);
   };
   const stopChoosing = () => {
-    if (busy.current) return;
+    if (saving) return;
     setChoosing(false);
     onOpenChange(false);
   };
   const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const picked = target.files?.[0];
-    if (busy.current || !picked) return;
+    if (saving || !picked) return;
     if (!picked.type.startsWith('image/')) {
       toast.error('请选择图片文件');
       return;
@@ -54,28 +45,23 @@ export function AvatarChange({ vm, onOpenChange }: AvatarChangeProps) {
     onOpenChange(true);
   };
   const stopEditing = () => {
-    if (busy.current) return;
+    if (saving) return;
     setFile(undefined);
     if (!choosing) onOpenChange(false);
   };
 
-  const save = async (make: () => Promise<File>) => {
-    if (busy.current || gone.current) return;
-    busy.current = true;
-    setSaving(true);
-    try {
-      const made = await make();
-      if (gone.current || !(await vm.saveAvatar(made)) || gone.current) return;
+  const save = (make: () => Promise<File>) => {
+    const saved = (done: boolean) => {
+      if (!done) return;
       setFile(undefined);
       setChoosing(false);
       onOpenChange(false);
-    } catch (failure) {
+    };
+    const failed = (failure: unknown) => {
       logFailure('头像处理失败', failure);
       toast.error('头像保存失败，请重试');
-    } finally {
-      busy.current = false;
-      setSaving(false);
-    }
+    };
+    return run(async () => vm.saveAvatar(await make()), saved, failed);
   };
   const cropped = async () => {
     const canvas = editor.current?.getImageScaledToCanvas();
@@ -106,7 +92,7 @@ export function AvatarChange({ vm, onOpenChange }: AvatarChangeProps) {
         busy={saving}
         onCancel={stopChoosing}
         onChooseLocal={() => {
-          if (!busy.current) input.current?.click();
+          if (!saving) input.current?.click();
         }}
         onChoosePreset={(preset) => save(() => avatarPresetFile(preset))}
       />

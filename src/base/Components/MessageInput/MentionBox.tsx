@@ -6,11 +6,11 @@ import {
   useId,
   useImperativeHandle,
   useLayoutEffect,
-  useReducer,
   useRef,
   useState,
 } from 'react';
 import { isComposing } from '../../Utils/isComposing';
+import { useRedraw } from '../../Utils/useRedraw';
 import { everybody, type Mentionable, MentionDraft, mentionQuery, readMarkup } from './MentionDraft';
 import { MentionList } from './MentionList';
 
@@ -52,7 +52,7 @@ export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
   const listID = useId();
   const [draft] = useState(() => new MentionDraft());
   const [search, setSearch] = useState<Search>();
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
 
   /** Writes as if it were typed, in place of what stands between the two. */
   const write = (text: string, start: number, end: number) => {

@@ -4,6 +4,7 @@ import { ImageContent } from '../../Messages/Contents/ImageContent';
 import { logFailure } from '../../Utils/Failure';
 import { keepFocus } from '../../Utils/keepFocus';
 import { readDataURL } from '../../Utils/readDataURL';
+import { useBusy } from '../../Utils/useBusy';
 import { toast } from '../Look/toast';
 import { captureDisplayFrame, ScreenshotCaptureError } from './captureDisplayFrame';
 import { PictureDialog } from './PictureDialog';
@@ -33,39 +34,37 @@ interface Screenshot {
 
 /** Sends a picture of a screen, window or tab; the desktop shell has a tool of its own for that. */
 export function ScreenshotToolbar({ icon, conversationContext }: ToolbarProps) {
-  const [capturing, setCapturing] = useState(false);
-  const [sending, setSending] = useState(false);
+  const [capturing, runCapture] = useBusy();
+  const [sending, runSending] = useBusy();
   const [open, setOpen] = useState(false);
   const [screenshot, setScreenshot] = useState<Screenshot>();
 
-  const capture = async () => {
-    if (capturing || sending) return;
-    setCapturing(true);
-    try {
+  const capture = () => {
+    if (sending) return;
+    const take = async () => {
       const { blob, width, height } = await captureDisplayFrame();
       const file = new File([blob], `screenshot-${Date.now()}.png`, { type: 'image/png' });
-      setScreenshot({ file, dataURL: await readDataURL(file), width, height });
+      return { file, dataURL: await readDataURL(file), width, height };
+    };
+    const taken = (picture: Screenshot) => {
+      setScreenshot(picture);
       setOpen(true);
-    } catch (failure) {
+    };
+    const failed = (failure: unknown) => {
       logFailure('截屏失败', failure);
       toast.warning(captureFailureText(failure));
-    } finally {
-      setCapturing(false);
-    }
+    };
+    runCapture(take, taken, failed);
   };
 
-  const send = async () => {
-    if (!screenshot || sending) return;
+  const send = () => {
+    if (!screenshot) return;
     const { file, dataURL, width, height } = screenshot;
-    setSending(true);
-    try {
-      await sendMedia(conversationContext, new ImageContent(file, dataURL, width, height));
-      setOpen(false);
-    } catch (failure) {
-      toast.error((failure as { msg?: string }).msg || '截屏发送失败，请重试');
-    } finally {
-      setSending(false);
-    }
+    runSending(
+      () => sendMedia(conversationContext, new ImageContent(file, dataURL, width, height)),
+      () => setOpen(false),
+      (failure) => toast.error((failure as { msg?: string }).msg || '截屏发送失败，请重试'),
+    );
   };
 
   return (

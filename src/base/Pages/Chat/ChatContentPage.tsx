@@ -5,7 +5,6 @@ import {
   useDeferredValue,
   useEffect,
   useMemo,
-  useReducer,
   useRef,
   useState,
 } from 'react';
@@ -27,12 +26,13 @@ import { channelNeedsChatPwdUnlock } from '../../Service/ChatPwdLock';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import type { ConversationPageProps } from '../../Service/EndpointCommon';
 import { ZRApp } from '../../Service/ZRApp';
+import { useRedraw } from '../../Utils/useRedraw';
 import { ChatHeader } from './ChatHeader';
 import './chatContentPage.css';
 
 /** The right pane's page of one conversation. Another conversation gets another page. */
 export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationPageProps) {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const redraw = useRedraw();
   const [failed, setFailed] = useState(false);
   const info = wholeInfo(channel);
 
@@ -46,7 +46,7 @@ export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationP
     im.channelManager.addListener(onInfo);
     if (!wholeInfo(channel)) load();
     return () => im.channelManager.removeListener(onInfo);
-  }, [channel, load]);
+  }, [channel, load, redraw]);
 
   const isGroup = channel.channelType === ChannelTypeGroup;
   const root = {

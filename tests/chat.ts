@@ -1,0 +1,30 @@
+import { expect, type Locator, type Page } from '@playwright/test';
+
+/** What browser tests say of chats: `openChat(page, '白榆')`, `say(page, '在吗')`, `message(page, '在吗')`. */
+
+/** A chat's entry in the list, by its whole name. */
+export const chat = (page: Page, name: string): Locator =>
+  page
+    .locator('.zr-conversationlist-item')
+    .filter({ has: page.locator('.zr-conversationlist-title').getByText(name, { exact: true }) });
+
+/** Of the open chat. */
+export const header = (page: Page): Locator => page.locator('.zr-chat-conversation-header');
+
+export async function openChat(page: Page, name: string): Promise<void> {
+  await chat(page, name).click();
+  await expect(header(page)).toContainText(name);
+}
+
+export const messages = (page: Page): Locator => page.locator('.zr-message-item');
+
+export const message = (page: Page, text: string | RegExp): Locator =>
+  messages(page).filter({ hasText: text });
+
+/** Where one writes. */
+export const box = (page: Page): Locator => page.getByPlaceholder('请输入消息...');
+
+export async function say(page: Page, text: string): Promise<void> {
+  await box(page).fill(text);
+  await box(page).press('Enter');
+}
