@@ -131,6 +131,8 @@ test('a call that nobody answers ends for both after a minute', async ({ corvale
   await a.clock.install();
   await press(a, '语音通话');
   await expect(view(b)).toContainText('知夏邀请你语音通话');
+  // Whoever is typing a message right then neither answers nor declines.
+  await b.keyboard.type(' \n');
   corvale.control!.advanceClock(60_000);
   await a.clock.fastForward(60_000);
   for (const page of [a, b]) {

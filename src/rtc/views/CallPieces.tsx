@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
 import { ZRApp } from '../../base/Service/ZRApp';
 import './callPieces.css';
@@ -47,6 +48,24 @@ export function CallAnswerButton(props: CallButtonProps) {
 interface CallPortraitProps {
   uid: string;
   state: 'calling' | 'talking' | 'failed';
+}
+
+interface CallHeadProps {
+  className: string;
+  children: ReactNode;
+}
+
+/**
+ * What a call is about. It takes the focus, which a dialog would give to the first button: calls come while
+ * somebody is typing, and the next key must neither answer nor decline.
+ */
+export function CallHead({ className, children }: CallHeadProps) {
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: see above
+    <div className={`zr-call-head ${className}`} tabIndex={0}>
+      {children}
+    </div>
+  );
 }
 
 /** Somebody in a ring of capsules, which tells how the call stands. */

@@ -4,7 +4,7 @@ import { Loading } from '../../base/Components/Look/States';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { RTCCallType } from '../constants';
 import { RTCRoomSession, RTCRoomStatus } from '../room/session';
-import { RoundButton } from './CallPieces';
+import { CallHead, RoundButton } from './CallPieces';
 import { ConferenceMediaTile } from './ConferenceMediaTile';
 import { callUserName, useUserNames } from './userName';
 import './conference.css';
@@ -40,12 +40,12 @@ export function ConferenceCallView({ manager = RTCRoomSession.shared(), onHangup
 
   return (
     <div className={count > 4 ? 'zr-conference-call is-wide' : 'zr-conference-call'}>
-      <header className="zr-conference-head">
+      <CallHead className="zr-conference-head">
         <h2>{isVideo ? '群视频通话' : '群语音通话'}</h2>
         <span className={`zr-conference-status is-${status}`}>
           {isConnected ? '通话中' : hasFailed ? '连接失败' : '正在连接…'}
         </span>
-      </header>
+      </CallHead>
       {hasFailed ? (
         <p className="zr-conference-failure" role="alert">
           <Icon name="alert" size={22} />
@@ -66,7 +66,7 @@ export function ConferenceCallView({ manager = RTCRoomSession.shared(), onHangup
           {waiting.map((uid) => (
             <li key={uid} className="zr-conference-tile is-waiting">
               <img className="zr-conference-tile-portrait" src={ZRApp.shared.avatarUser(uid)} alt="" />
-              <Loading text="等待加入" />
+              <Loading text="等待加入" inline />
               <TileName>{callUserName(uid)}</TileName>
             </li>
           ))}

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { RTCCallType } from '../constants';
 import type { RTCRoomSession } from '../room/session';
-import { CallAnswerButton, CallHangupButton, CallPortrait } from './CallPieces';
+import { CallAnswerButton, CallHangupButton, CallHead, CallPortrait } from './CallPieces';
 import { callUserName, useUserNames } from './userName';
 import './conference.css';
 
@@ -17,11 +17,13 @@ export function ConferenceInviteView({ manager, onAccept, onReject }: Conference
   useUserNames([inviter]);
   return (
     <div className="zr-conference-invite">
-      <CallPortrait uid={inviter} state="calling" />
-      <h2 className="zr-conference-invite-name">{callUserName(inviter)}</h2>
-      <p className="zr-conference-invite-tip">
-        邀请你加入{callType === RTCCallType.Video ? '群视频' : '群语音'}通话
-      </p>
+      <CallHead className="zr-conference-invite-head">
+        <CallPortrait uid={inviter} state="calling" />
+        <h2 className="zr-conference-invite-name">{callUserName(inviter)}</h2>
+        <p className="zr-conference-invite-tip">
+          邀请你加入{callType === RTCCallType.Video ? '群视频' : '群语音'}通话
+        </p>
+      </CallHead>
       <div className="zr-conference-invite-buttons">
         <CallHangupButton title="拒绝" onClick={onReject} />
         <CallAnswerButton title="接听" onClick={onAccept} />

@@ -27,9 +27,13 @@ export function Capsules() {
 }
 
 /** Something is on its way. */
-export function Loading({ text }: { text?: string }) {
+export function Loading({ text, inline = false }: { text?: string; inline?: boolean }) {
   return (
-    <div className="zr-state" role="status" aria-label={text ? undefined : '加载中'}>
+    <div
+      className={inline ? 'zr-state is-inline' : 'zr-state'}
+      role="status"
+      aria-label={text ? undefined : '加载中'}
+    >
       <Capsules />
       {text && <p className="zr-state-line">{text}</p>}
     </div>
