@@ -235,8 +235,10 @@ export class Lineup {
       uid: targetUID,
       operator_uid: uid,
       source_kind: 'transfer',
-      // A card stays with whoever played it.
+      // A card stays with whoever played it, and the place keeps its height.
       card_id: '',
+      top_card_type: '',
+      weight: 0,
       task_id: task?.status === 'pending' ? task.task_id : '',
     });
     const event = away && {

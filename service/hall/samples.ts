@@ -1,11 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { Clock } from '../Clock.ts';
-import { SYSTEM_UID } from '../im/Events.ts';
-import { addedMessage, changedMessage } from '../im/systemMessages.ts';
 import type { Service } from '../Service.ts';
-import { type SeedName, uidOf } from '../seed/people.ts';
+import { type SeedGroup, type SeedName, uidOf } from '../seed/people.ts';
+import { addGroup } from '../seed/seed.ts';
 import { groupKey } from '../store/channels.ts';
-import { join } from '../store/membership.ts';
 import { goAway } from './away.ts';
 import { giveCard } from './cards.ts';
 import { liveUpTo } from './clock.ts';
@@ -81,14 +79,7 @@ const halls: SampleHall[] = [
   },
 ];
 
-interface NewGroup {
-  no: string;
-  name: string;
-  notice: string;
-  drawing: string;
-  owner: SeedName;
-  managers: SeedName[];
-  members: SeedName[];
+interface NewGroup extends SeedGroup {
   said: [SeedName, string][];
 }
 
@@ -97,7 +88,7 @@ const groups: NewGroup[] = [
     no: SONGS,
     name: '星野点歌厅',
     notice: '点歌先排麦，一人一首，唱完记得报备。',
-    drawing: '06',
+    drawing: 'groups/06.svg',
     owner: '沈星野',
     managers: ['知夏'],
     members: ['顾北', '南栖', '阿鹿', '小满', '江晚', '白榆', '临川', '糯米'],
@@ -110,7 +101,7 @@ const groups: NewGroup[] = [
     no: PRACTICE,
     name: '潮汐练声房',
     notice: '',
-    drawing: '08',
+    drawing: 'groups/08.svg',
     owner: '知夏',
     managers: [],
     members: ['小满', '白榆', '糯米', '半夏'],
@@ -125,7 +116,7 @@ export function addHalls(service: Service): void {
     const picture = new URL(`../seed/files/skin-${name}.png`, import.meta.url);
     files.write(`${SKIN_FOLDER}/${name}.png`, readFileSync(picture));
   }
-  for (const group of groups) addGroup(service, group);
+  for (const group of groups) addTalk(service, group);
   for (const hall of halls) {
     addHall(service, hall);
     if (!hall.enabled) continue;
@@ -137,48 +128,27 @@ export function addHalls(service: Service): void {
   addHabits(service);
 }
 
-function addGroup({ store, chat, clock }: Service, group: NewGroup): void {
-  const { no, name, notice, drawing, owner, managers, members, said } = group;
+/** With what was said lately, which everybody has read. */
+function addTalk(service: Service, group: NewGroup): void {
+  const { store, chat, clock } = service;
+  const { no, owner, managers, members, said } = group;
   if (store.groups.get(no)) return;
-  const at = clock.seconds() - 60 * 86_400;
-  const written = notice && { notice_editor: uidOf(owner), notice_at: at };
-  store.groups.put(no, {
-    group_no: no,
-    name,
-    notice,
-    ...written,
-    avatar: `seed/groups/${drawing}.svg`,
-    category: '',
-    forbidden: 0,
-    invite: 0,
-    forbidden_add_friend: 0,
-    allow_view_history_msg: 1,
-    gone: 0,
-  });
-  join(store, no, uidOf(owner), { role: 1, at });
-  const others = [...managers, ...members].map(uidOf);
-  for (const uid of others) {
-    join(store, no, uid, { role: managers.map(uidOf).includes(uid) ? 2 : 0, at, inviter: uidOf(owner) });
-  }
+  addGroup(service, group, clock.seconds());
   const channel = groupKey(no);
-  const notes = [
-    addedMessage(store, uidOf(owner), others),
-    changedMessage(store, uidOf(owner), 'name', name),
-  ];
-  for (const payload of notes) chat.keep({ channel, from: SYSTEM_UID, payload, red_dot: 0, at });
   for (const [index, [who, content]] of said.entries()) {
     const minutes = (said.length - index) * 17;
-    const payload = { type: 1, content };
-    chat.keep({ channel, from: uidOf(who), payload, at: clock.seconds() - minutes * 60 });
+    chat.keep({
+      channel,
+      from: uidOf(who),
+      payload: { type: 1, content },
+      at: clock.seconds() - minutes * 60,
+    });
   }
-  for (const uid of [uidOf(owner), ...others]) {
-    store.changeSide(uid, channel, { read_seq: store.lastSeq(channel) });
+  for (const name of [owner, ...managers, ...members]) {
+    store.changeSide(uidOf(name), channel, { read_seq: store.lastSeq(channel) });
   }
-  store.hallFavorites.put(`${uidOf('知夏')}|${no}`, {
-    uid: uidOf('知夏'),
-    group_no: no,
-    at: clock.now() - DAY,
-  });
+  const uid = uidOf('知夏');
+  store.hallFavorites.put(`${uid}|${no}`, { uid, group_no: no, at: clock.now() - DAY });
 }
 
 function addHall({ store, clock }: Service, { no, hosts, enabled, change }: SampleHall): void {

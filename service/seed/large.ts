@@ -1,7 +1,7 @@
 import { ChannelTypePerson } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
 import { channelKey, groupKey } from '../store/channels.ts';
-import { join } from '../store/membership.ts';
+import { blankGroup, join } from '../store/membership.ts';
 import { people } from './people.ts';
 import { blankUser } from './seed.ts';
 
@@ -36,16 +36,9 @@ export function addLargeAccount({ store, chat, clock }: Service): void {
 
   const group = (no: string, title: string, members: string[]) => {
     store.groups.put(no, {
+      ...blankGroup,
       group_no: no,
       name: title,
-      notice: '',
-      avatar: '',
-      category: '',
-      forbidden: 0,
-      invite: 0,
-      forbidden_add_friend: 0,
-      allow_view_history_msg: 1,
-      gone: 0,
     });
     for (const member of [uid, ...members])
       join(store, no, member, { role: member === uid ? 1 : 0, at: now });

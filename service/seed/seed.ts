@@ -10,7 +10,7 @@ import { SYSTEM_UID } from '../im/Events.ts';
 import { addedMessage, changedMessage, leftMessage, newOwnerMessage } from '../im/systemMessages.ts';
 import type { Service } from '../Service.ts';
 import { channelKey, channelType, groupKey } from '../store/channels.ts';
-import { join } from '../store/membership.ts';
+import { blankGroup, join } from '../store/membership.ts';
 import type { User } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { favorites, histories, practice, type Reference } from './histories.ts';
@@ -19,6 +19,7 @@ import {
   friends,
   groups,
   people,
+  type SeedGroup,
   type SeedName,
   uidOf,
   VISITOR_UID,
@@ -91,37 +92,43 @@ function addPeople(store: Store, password: string, now: number): void {
   }
 }
 
-function addGroups({ store, chat }: Service, now: number): void {
-  for (const { no, name, notice, drawing, owner, managers, members } of groups) {
-    store.groups.put(no, {
-      group_no: no,
-      name,
-      notice,
-      ...(notice && { notice_editor: uidOf(owner), notice_at: now - 88 * DAY }),
-      avatar: `seed/${drawing}`,
-      category: '',
-      forbidden: 0,
-      invite: 0,
-      forbidden_add_friend: 0,
-      allow_view_history_msg: 1,
-      gone: 0,
-    });
-    const others = [...managers, ...members].map(uidOf);
-    for (const uid of [uidOf(owner), ...others]) {
-      const role = uid === uidOf(owner) ? 1 : managers.map(uidOf).includes(uid) ? 2 : 0;
-      join(store, no, uid, { role, at: now - 90 * DAY, inviter: role === 1 ? '' : uidOf(owner) });
-    }
-    const notes = [
-      addedMessage(store, uidOf(owner), others),
-      changedMessage(store, uidOf(owner), 'name', name),
-    ];
-    if (notice) notes.push(changedMessage(store, uidOf(owner), 'notice', notice));
-    if (no === 'g_880367')
-      notes.push(newOwnerMessage(store, uidOf(owner)), leftMessage(store, uidOf('陆沉')));
-    for (const [index, payload] of notes.entries()) {
-      const at = now - (90 - index) * DAY;
-      chat.keep({ channel: groupKey(no), from: SYSTEM_UID, payload, red_dot: 0, at });
-    }
+function addGroups(service: Service, now: number): void {
+  const { store } = service;
+  for (const group of groups) {
+    const more = group.no === 'g_880367';
+    const notes = more ? [newOwnerMessage(store, uidOf(group.owner)), leftMessage(store, uidOf('陆沉'))] : [];
+    addGroup(service, group, now, notes);
+  }
+}
+
+/** A group that has been there for three months, with the lines that tell of its beginning. */
+export function addGroup(
+  { store, chat }: Service,
+  { no, name, notice, drawing, owner, managers, members }: SeedGroup,
+  now: number,
+  more: Payload[] = [],
+): void {
+  store.groups.put(no, {
+    ...blankGroup,
+    group_no: no,
+    name,
+    notice,
+    ...(notice && { notice_editor: uidOf(owner), notice_at: now - 88 * DAY }),
+    avatar: `seed/${drawing}`,
+  });
+  const others = [...managers, ...members].map(uidOf);
+  for (const uid of [uidOf(owner), ...others]) {
+    const role = uid === uidOf(owner) ? 1 : managers.map(uidOf).includes(uid) ? 2 : 0;
+    join(store, no, uid, { role, at: now - 90 * DAY, inviter: role === 1 ? '' : uidOf(owner) });
+  }
+  const notes: Payload[] = [
+    addedMessage(store, uidOf(owner), others),
+    changedMessage(store, uidOf(owner), 'name', name),
+  ];
+  if (notice) notes.push(changedMessage(store, uidOf(owner), 'notice', notice));
+  for (const [index, payload] of [...notes, ...more].entries()) {
+    const at = now - (90 - index) * DAY;
+    chat.keep({ channel: groupKey(no), from: SYSTEM_UID, payload, red_dot: 0, at });
   }
 }
 

@@ -1,6 +1,18 @@
 import { groupKey } from './channels.ts';
-import type { Member } from './records.ts';
+import type { Group, Member } from './records.ts';
 import type { Store } from './Store.ts';
+
+/** A group as it begins; whoever makes one adds its number and name. */
+export const blankGroup: Omit<Group, 'group_no' | 'name'> = {
+  notice: '',
+  avatar: '',
+  category: '',
+  forbidden: 0,
+  invite: 0,
+  forbidden_add_friend: 0,
+  allow_view_history_msg: 1,
+  gone: 0,
+};
 
 export interface Joining {
   /** 0 member, 1 owner, 2 manager. */

@@ -1,26 +1,10 @@
 const query = new URLSearchParams(location.search);
 const key = query.get('key') ?? '';
-const address = `../v1/errands/${encodeURIComponent(query.get('of') ?? '')}`;
+const address = `errands/${encodeURIComponent(query.get('of') ?? '')}`;
 const items = document.getElementById('items');
-const message = document.getElementById('message');
-
-const say = (text, failed = false) => {
-  message.textContent = text;
-  message.classList.toggle('failed', failed);
-};
-const report = ({ msg }) => say(msg || '网络异常，请重试', true);
-
-async function ask(path, options) {
-  const response = await fetch(path, options);
-  const reply = await response.json();
-  return response.ok ? reply : Promise.reject(reply);
-}
 
 function act(id, action) {
-  const body = JSON.stringify({ key, id, action });
-  ask(address, { method: 'POST', headers: { 'content-type': 'application/json' }, body })
-    .then(show)
-    .catch(report);
+  ask(address, { key, id, action }).then(show).catch(report);
 }
 
 function row({ id, text, actions }) {

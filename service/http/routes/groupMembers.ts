@@ -3,7 +3,7 @@ import { SYSTEM_UID } from '../../im/Events.ts';
 import { addMembers, announce, memberRecordsChanged, membersChanged } from '../../im/groups.ts';
 import { approvalMessage, newOwnerMessage, removedMessage } from '../../im/systemMessages.ts';
 import { groupKey } from '../../store/channels.ts';
-import { join, leave, managersOf, nextOwner } from '../../store/membership.ts';
+import { blankGroup, join, leave, managersOf, nextOwner } from '../../store/membership.ts';
 import type { Member } from '../../store/records.ts';
 import { groupOf, managedGroup, refuseStrangers } from '../access.ts';
 import { Fields } from '../fields.ts';
@@ -31,16 +31,9 @@ export const groupMembers: Routes = (api, service) => {
     const group_no = `g_${1_000_000 + store.next()}`;
     const names = [uid, ...others].slice(0, NAMED).map((one) => store.users.get(one)!.name);
     store.groups.put(group_no, {
+      ...blankGroup,
       group_no,
       name: names.join('、'),
-      notice: '',
-      avatar: '',
-      category: '',
-      forbidden: 0,
-      invite: 0,
-      forbidden_add_friend: 0,
-      allow_view_history_msg: 1,
-      gone: 0,
     });
     join(store, group_no, uid, { role: 1, at: clock.seconds() });
     addMembers(service, group_no, uid, others);

@@ -1,0 +1,25 @@
+/** What all these pages do with the line at their foot and with the service. */
+// biome-ignore-all lint/correctness/noUnusedVariables: the scripts of the pages use them
+
+const line = document.getElementById('message');
+
+function say(text, failed = false) {
+  line.textContent = text;
+  line.classList.toggle('failed', failed);
+}
+
+function report({ msg }) {
+  say(msg || '网络异常，请重试', true);
+}
+
+/** With `fields` it sends them; without them it reads. The path begins behind the service's "v1/". */
+async function ask(path, fields) {
+  const post = {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(fields),
+  };
+  const response = await fetch(`../v1/${path}`, fields && post);
+  const reply = await response.json();
+  return response.ok ? reply : Promise.reject(reply);
+}
