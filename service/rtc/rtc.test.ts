@@ -173,6 +173,21 @@ test('a broken conference connection comes back, and nothing that was said meanw
   two.signalling.close();
 });
 
+test('whoever is gone for ten seconds has hung up', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  await Promise.all([step(a, room, 'joined'), step(b, room, 'joined')]);
+  const one = await meet(a, room);
+  const two = await meet(b, room);
+  const cutAt = Date.now();
+  two.signalling.close();
+  expect((await a.command(RoomCommand.hangup)).payload.param).toMatchObject({ participant: b.uid });
+  expect(Date.now() - cutAt).toBeGreaterThan(9_900);
+  await a.command(RoomCommand.ended);
+  one.signalling.close();
+});
+
 test('a join token opens one conference once', async () => {
   const a = await service.connect('知夏');
   const b = await service.connect('南栖');
