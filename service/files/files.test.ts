@@ -1,9 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
+import { pictureSize } from './pictureSize.ts';
 
 let service: TestService;
 let a: Peer;
@@ -87,4 +89,10 @@ it('shows avatars without a login, also for people it doesn’t know', async () 
     const reply = await read(path);
     expect([reply.status, reply.headers.get('content-type')], path).toEqual([200, 'image/svg+xml']);
   }
+});
+
+it('knows the size of pictures, and that others have none', async () => {
+  const sample = (name: string) => fileURLToPath(new URL(`../seed/files/${name}`, import.meta.url));
+  const sizes = await Promise.all(['sunset.jpg', 'skin-dawn.png', 'beat.gif'].map(sample).map(pictureSize));
+  expect(sizes).toEqual([[1280, 720], [340, 236], undefined]);
 });

@@ -6,7 +6,7 @@ export async function pictureSize(path: string): Promise<[width: number, height:
   if (bytes.length > 24 && bytes.readUInt32BE(0) === 0x89504e47) {
     return [bytes.readUInt32BE(16), bytes.readUInt32BE(20)];
   }
-  if (bytes.readUIntBE(0, Math.min(2, bytes.length) || 1) !== 0xffd8) return undefined;
+  if (bytes.length < 4 || bytes.readUInt16BE(0) !== 0xffd8) return undefined;
   // Sections follow each other, each with its length; the one that starts the picture holds its size.
   for (let at = 2; at + 9 < bytes.length && bytes[at] === 0xff; at += 2 + bytes.readUInt16BE(at + 2)) {
     const mark = bytes[at + 1]!;

@@ -1,0 +1,48 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { Clock } from '../Clock.ts';
+import type { Service } from '../Service.ts';
+import { Store } from '../store/Store.ts';
+import { correctHour, factsOf, hourOf, settleHour } from './facts.ts';
+import { occurrenceOn, roundsOfOccurrence, segmentID } from './rounds.ts';
+
+it('an hour is settled once, and its facts follow every correction', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'corvale-test-'));
+  const store = new Store(folder);
+  const service = { store, clock: new Clock() } as Service;
+  const schedule = {
+    schedule_id: 's',
+    group_no: 'g',
+    version: '1',
+    gear_type: 'normal' as const,
+    start_minute: 1200,
+    end_minute: 1320,
+    host_uids: ['host'],
+    fixed_member_uids: [],
+    since: 0,
+  };
+  const [round] = roundsOfOccurrence(occurrenceOn(schedule, 20_000));
+  const counted = () =>
+    factsOf(store, 'g')
+      .filter(({ revoked }) => !revoked)
+      .map(({ uid, metric_key }) => `${uid} ${metric_key}`)
+      .sort();
+  const slot = segmentID(round!.cycle_id);
+  const correct = (uid: string, action: 'include' | 'exclude' | 'reset') =>
+    correctHour(service, hourOf(store, 'g', slot)!, [{ uid, metric_key: 'normal_mic', action }]);
+
+  settleHour(service, round!, ['a', 'b']);
+  settleHour(service, round!, ['a', 'b', 'c']);
+  expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'host host_mic']);
+  correct('a', 'exclude');
+  correct('c', 'include');
+  expect(counted()).toEqual(['b normal_mic', 'c normal_mic', 'host host_mic']);
+  correct('a', 'reset');
+  const { entries, revision } = correct('c', 'reset');
+  expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'host host_mic']);
+  expect([entries.length, revision]).toEqual([3, '5']);
+  store.close();
+  rmSync(folder, { recursive: true });
+});
