@@ -9,6 +9,8 @@ import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';
 import { hallCommandListener } from './commandListener';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
+import { GuideRow } from './lineup/guide/GuideRow';
+import { HallReturnReminderLayer } from './lineup/reminders/HallReturnReminderLayer';
 import { HallGroupAnnouncement } from './settings/announcement/HallGroupAnnouncement';
 import { HallConversationMetadata } from './settings/conversationList/HallConversationMetadata';
 import { HallConversationStateBadge } from './settings/conversationList/HallConversationStateBadge';
@@ -24,6 +26,15 @@ const HallBusinessSettings = lateView(
 );
 const LineupPanel = lateView(
   () => import('./lineup/panel/HallMicLineupPanel').then(({ HallMicLineupPanel }) => HallMicLineupPanel),
+  null,
+);
+
+const ThanksLayer = lateView(
+  () => import('./lineup/thanks/HallThanksLayer').then(({ HallThanksLayer }) => HallThanksLayer),
+  null,
+);
+const ChatGuide = lateView(
+  () => import('./lineup/guide/HallChatGuide').then(({ HallChatGuide }) => HallChatGuide),
   null,
 );
 
@@ -79,6 +90,27 @@ export class HallModule implements FeatureModule {
       ({ channel }) => isGroup(channel) && <Lineup groupNo={channel.channelID} />,
       100,
     );
+    endpoints.registerConversationFloatingLayer(
+      'hall.chat.thanks',
+      (context) => {
+        const channel = context.channel();
+        const { activeUID } = ZRApp.loginInfo;
+        const key = `${activeUID}:${channel.channelID}`;
+        return isGroup(channel) && <ThanksLayer key={key} groupNo={channel.channelID} />;
+      },
+      110,
+    );
+    endpoints.registerConversationFloatingLayer(
+      'hall.chat.guide',
+      (context) => {
+        const channel = context.channel();
+        const { activeUID } = ZRApp.loginInfo;
+        return isGroup(channel) && <ChatGuide key={activeUID} groupNo={channel.channelID} uid={activeUID} />;
+      },
+      120,
+    );
+    registerGroupSetting('channel.hall.guide', GuideRow, 5100);
+    endpoints.registerChatPageLayer('hall.chat.return-reminder', () => <HallReturnReminderLayer />, 110);
     registerGroupSetting('channel.hall.business-setting', HallBusinessSettings, 5000);
   }
 }

@@ -49,7 +49,7 @@ export function HallModal(props: HallModalProps) {
           )}
         </>
       }
-      footer={footer && <div className="zr-hall-modal-foot">{footer}</div>}
+      footer={footer ? <div className="zr-hall-modal-foot">{footer}</div> : null}
     >
       {children}
     </Modal>

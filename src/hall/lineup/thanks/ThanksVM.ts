@@ -4,12 +4,12 @@ import { getChannelNotify, subscribeChannelNotify } from '../../../base/Service/
 import { LatestRead } from '../../../base/Service/LatestRead';
 import { ProviderListener } from '../../../base/Service/Provider';
 import { ZRApp } from '../../../base/Service/ZRApp';
-import { recordOf } from '../../../base/Utils/jsonValues';
 import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
 import { type Message, MessageStatus } from '../../../im/Message';
-import { ChannelTypeGroup, ContentType } from '../../../im/wire';
+import { ChannelTypeGroup } from '../../../im/wire';
 import { HallApiError } from '../../core/api/HallApiError';
+import { HallEventMessageContent } from '../../core/events/HallEventMessageContent';
 import { attemptFor, createHallRequestId, type HallRequestAttempt } from '../../core/requestIds';
 import { getHallThanksIdentity } from '../../core/signals';
 import { whileVisible } from '../../core/stores/live';
@@ -222,13 +222,12 @@ export class ThanksVM extends ProviderListener {
   }
 
   private readonly receive = (message: Message) => {
-    const { channel, contentType, status, messageSeq, fromUID, content } = message;
-    if (!channel.isEqual(this.channel) || contentType !== ContentType.hallEvent) return;
+    const { channel, status, messageSeq, fromUID, content } = message;
+    if (!channel.isEqual(this.channel) || !(content instanceof HallEventMessageContent)) return;
     // Anybody could write a message that looks like thanks.
     const isSent = status === MessageStatus.Normal && messageSeq > 0;
     if (!isSent || !fromUID || fromUID !== getHallThanksIdentity()) return;
-    const { event_type, payload } = recordOf(content.contentObj);
-    const record = parseThanksSentEvent({ eventType: String(event_type), payload: recordOf(payload) });
+    const record = parseThanksSentEvent(content);
     if (record?.group_no !== this.groupNo || this.seen.has(record.id)) return;
     if (Date.parse(record.play_until) > this.now) {
       this.seen.add(record.id);

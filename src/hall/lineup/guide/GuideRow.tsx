@@ -1,0 +1,17 @@
+import { Button } from 'antd';
+import { HALL_GUIDE_OPEN_EVENT } from '../../../base/Hall/HallEvents';
+import type { RouteContext } from '../../../base/Service/Route';
+import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
+
+/** Shows the guide again, to whoever wants it. */
+export function GuideRow({ context }: { context: RouteContext }) {
+  const { channelID: groupNo } = context.routeData<ChannelSettingRouteData>().channel;
+  const open = () => {
+    if (groupNo) window.dispatchEvent(new CustomEvent(HALL_GUIDE_OPEN_EVENT, { detail: { groupNo } }));
+  };
+  return (
+    <Button block onClick={open}>
+      操作引导
+    </Button>
+  );
+}
