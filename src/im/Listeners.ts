@@ -22,6 +22,10 @@ export class Listeners<Args extends unknown[]> {
     if (index >= 0) this.list = this.list.toSpliced(index, 1);
   }
 
+  get isEmpty(): boolean {
+    return this.list.length === 0;
+  }
+
   /** Reaches whoever was there at the start, except those that were removed on the way. */
   tell(...args: Args): void {
     for (const listener of [...this.list]) {

@@ -1,4 +1,5 @@
 import { ZRApp } from '../Service/ZRApp';
+import { listOf, recordOf, textOf } from '../Utils/jsonValues';
 
 /** A hall group that the user keeps among the favourites. */
 export interface HallFavoriteGroup {
@@ -81,8 +82,9 @@ export class HallFavoriteGroupService {
     const request = ZRApp.apiClient
       .get<{ items?: unknown } | undefined>('hall/favorite-groups')
       .then((reply) => {
-        const items = Array.isArray(reply?.items) ? reply.items : [];
-        const favorites = items.map(toFavorite).filter((favorite) => favorite !== undefined);
+        const favorites = listOf(reply?.items)
+          .map(toFavorite)
+          .filter((favorite) => favorite !== undefined);
         if (generation === this.cacheGeneration) this.favoriteSnapshot = favorites;
         return favorites;
       })
@@ -111,13 +113,14 @@ function without(favorites: HallFavoriteGroup[], groupNo: string): HallFavoriteG
   return favorites.filter((favorite) => favorite.groupNo !== groupNo);
 }
 
-function toFavorite(json: Record<string, unknown> | null | undefined): HallFavoriteGroup | undefined {
-  const groupNo = String(json?.group_no ?? '').trim();
-  if (!json || !groupNo) return undefined;
+function toFavorite(value: unknown): HallFavoriteGroup | undefined {
+  const json = recordOf(value);
+  const groupNo = textOf(json.group_no).trim();
+  if (!groupNo) return undefined;
   return {
     groupNo,
-    name: String(json.name ?? ''),
-    avatar: String(json.avatar ?? ''),
-    favoritedAt: String(json.favorited_at ?? ''),
+    name: textOf(json.name),
+    avatar: textOf(json.avatar),
+    favoritedAt: textOf(json.favorited_at),
   };
 }

@@ -1,6 +1,7 @@
 import { type ComponentType, createElement, type ReactNode } from 'react';
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
+import { Listeners } from '../../im/Listeners';
 import type { Message } from '../../im/Message';
 import { EndpointCategory, EndpointID } from './Const';
 import type { ConversationContext, MenuMessage } from './ConversationContext';
@@ -66,7 +67,7 @@ export class EndpointCommon {
   conversationPage?: ComponentType<ConversationPageProps>;
   /** Of the conversation that was opened last. */
   private pageKey = '';
-  private readonly _onLogins: (() => void)[] = [];
+  private readonly _onLogins = new Listeners<[]>('A step after the login failed');
 
   constructor(
     private readonly host: ConversationHost,
@@ -76,17 +77,16 @@ export class EndpointCommon {
   }
 
   addOnLogin(hook: () => void): void {
-    this._onLogins.push(hook);
+    this._onLogins.add(hook);
   }
 
   removeOnLogin(hook: () => void): void {
-    const index = this._onLogins.indexOf(hook);
-    if (index >= 0) this._onLogins.splice(index, 1);
+    this._onLogins.remove(hook);
   }
 
   /** For the login screens, after the new login has been saved. */
   callOnLogin(): void {
-    for (const hook of [...this._onLogins]) hook();
+    this._onLogins.tell();
   }
 
   /** Opens the conversation in the right pane, at its first unread message unless told otherwise. */

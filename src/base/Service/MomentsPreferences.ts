@@ -1,3 +1,5 @@
+import { Listeners } from '../../im/Listeners';
+import { countOf, listOf, recordOf, textOf } from '../Utils/jsonValues';
 import { ZRApp } from './ZRApp';
 
 /** What somebody else did on one of the user's moments. */
@@ -43,7 +45,7 @@ const interactions: unknown[] = ['like', 'comment', 'remind'] satisfies MomentsI
 
 /** Records that the browser's storage refused, by their key. */
 const unstored = new Map<string, MomentsPreferences>();
-const listeners = new Set<Listener>();
+const listeners = new Listeners<[MomentsPreferences]>();
 
 export function loadMomentsPreferences(): MomentsPreferences {
   const key = storageKey();
@@ -60,21 +62,18 @@ export function saveMomentsPreferences(
   const saved: MomentsPreferences = {
     ...current,
     ...changes,
-    unreadInteractions: count(changes.unreadInteractions ?? current.unreadInteractions),
+    unreadInteractions: countOf(changes.unreadInteractions ?? current.unreadInteractions),
   };
   const key = storageKey();
   if (store(key, saved) || store(key, compact(saved))) unstored.delete(key);
   else unstored.set(key, structuredClone(saved));
-  for (const listener of [...listeners]) listener(structuredClone(saved));
+  listeners.tell(saved);
   return structuredClone(saved);
 }
 
 /** Calls the listener after every change made in this page; returns the function that ends this. */
 export function subscribeMomentsPreferences(listener: Listener): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
+  return listeners.add((saved) => listener(structuredClone(saved)));
 }
 
 /** Takes in what happened on the service. Actions that concern no notice change nothing. */
@@ -194,23 +193,22 @@ function compact(preferences: MomentsPreferences): MomentsPreferences {
 }
 
 function readPreferences(value: unknown): MomentsPreferences {
-  const stored = fields(value) ?? {};
-  const notifications = Array.isArray(stored.notifications) ? stored.notifications : [];
+  const stored = recordOf(value);
   return {
     notificationsEnabled: stored.notificationsEnabled !== false,
     friendsInteractionsOnly: stored.friendsInteractionsOnly === true,
-    unreadInteractions: count(stored.unreadInteractions),
+    unreadInteractions: countOf(stored.unreadInteractions),
     hasUnreadFeed: stored.hasUnreadFeed === true,
     latestPublisherUID: clip(stored.latestPublisherUID, 128),
     latestInteractorUID: clip(stored.latestInteractorUID, 128),
-    notifications: notifications.flatMap(readNotification).slice(0, keptNotifications),
+    notifications: listOf(stored.notifications).flatMap(readNotification).slice(0, keptNotifications),
   };
 }
 
 function readNotification(value: unknown): MomentsNotification[] {
-  const stored = fields(value);
-  const id = clip(stored?.id, 320);
-  if (!stored || !id || !interactions.includes(stored.action)) return [];
+  const stored = recordOf(value);
+  const id = clip(stored.id, 320);
+  if (!id || !interactions.includes(stored.action)) return [];
   const action = stored.action as MomentsInteraction;
   return [{ id, action, actorUID: clip(stored.actorUID, 128), ...readDetails(stored) }];
 }
@@ -222,23 +220,13 @@ function readDetails(value: Record<string, unknown>): Details {
     commentID: clip(value.commentID, 128),
     comment: clip(value.comment, 200),
     replyName: clip(value.replyName, 100),
-    actionAt: count(value.actionAt),
+    actionAt: countOf(value.actionAt),
     momentText: clip(value.momentText, 240),
     previewPath: clip(value.previewPath, 2048),
   };
 }
 
-function fields(value: unknown): Record<string, unknown> | undefined {
-  return value && typeof value === 'object' ? (value as Record<string, unknown>) : undefined;
-}
-
 /** The text's first characters, none of them cut in half. */
 function clip(value: unknown, limit: number): string {
-  if (typeof value !== 'string' && !Number.isFinite(value)) return '';
-  return [...String(value).trim()].slice(0, limit).join('');
-}
-
-function count(value: unknown): number {
-  const number = Number(value);
-  return Number.isFinite(number) && number > 0 ? Math.floor(number) : 0;
+  return [...textOf(value).trim()].slice(0, limit).join('');
 }

@@ -1,4 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
+import { Listeners } from '../../im/Listeners';
 import { EndpointCategory, EndpointID } from './Const';
 import { EndpointManager } from './Endpoint';
 import { poweredByShell } from './shellBridge';
@@ -10,7 +11,7 @@ export class RouteManager {
   currentPath = '/';
   /** Takes each pushed view; set by the application object. */
   onView?: (view: ReactElement) => void;
-  private readonly listeners = new Set<(path: string) => void>();
+  private readonly listeners = new Listeners<[path: string]>();
 
   private constructor() {
     if (typeof window === 'undefined') return;
@@ -37,8 +38,7 @@ export class RouteManager {
 
   /** Called after each change of the current path to one that has a page; returns the way to stop. */
   subscribe(listener: (path: string) => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    return this.listeners.add(listener);
   }
 
   /** Shows what the address says, after the browser changed it by itself. */
@@ -54,7 +54,7 @@ export class RouteManager {
     if (!view) return;
     if (addHistory) addHistoryEntry(path);
     this.onView?.(view);
-    for (const listener of [...this.listeners]) listener(path);
+    this.listeners.tell(path);
   }
 }
 

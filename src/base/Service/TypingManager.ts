@@ -1,4 +1,5 @@
 import type { Channel } from '../../im/Channel';
+import { Listeners } from '../../im/Listeners';
 import { Message } from '../../im/Message';
 import { TypingContent } from './TypingContent';
 import { ZRApp } from './ZRApp';
@@ -36,7 +37,7 @@ export class TypingManager {
   static readonly shared = new TypingManager();
 
   private readonly typingMap = new Map<string, Typing>();
-  private readonly typingListeners: TypingListener[] = [];
+  private readonly typingListeners = new Listeners<Parameters<TypingListener>>();
 
   addTyping(channel: Channel, uid: string, name: string): void {
     if (uid === ZRApp.loginInfo.uid) return;
@@ -79,15 +80,14 @@ export class TypingManager {
   }
 
   addTypingListener(listener: TypingListener): void {
-    this.typingListeners.push(listener);
+    this.typingListeners.add(listener);
   }
 
   removeTypingListener(listener: TypingListener): void {
-    const index = this.typingListeners.indexOf(listener);
-    if (index >= 0) this.typingListeners.splice(index, 1);
+    this.typingListeners.remove(listener);
   }
 
   notifyTypingListener(channel: Channel, typing: boolean): void {
-    for (const listener of [...this.typingListeners]) listener(channel, typing);
+    this.typingListeners.tell(channel, typing);
   }
 }

@@ -3,6 +3,7 @@ import type { ReactElement } from 'react';
 import { im } from '../../im';
 import { ConnectStatus } from '../../im/api';
 import { Channel } from '../../im/Channel';
+import { Listeners } from '../../im/Listeners';
 import type { Message } from '../../im/Message';
 import { ChannelTypeGroup, ChannelTypePerson, ContentType } from '../../im/wire';
 import { subscribeThemeMode } from '../Components/Look/themeMode';
@@ -78,7 +79,7 @@ export class ZRApp extends ProviderListener {
     subscribeThemeMode(() => ZRApp.shared.notifyListener());
   }
 
-  readonly messageDeleteListeners: MessageDeleteListener[] = [];
+  readonly messageDeleteListeners = new Listeners<Parameters<MessageDeleteListener>>();
   /** Content types that may be added to the favourites. */
   supportFavorites: number[] = [
     ContentType.text,
@@ -322,14 +323,13 @@ export class ZRApp extends ProviderListener {
   // Deleted messages
 
   addMessageDeleteListener(listener: MessageDeleteListener): void {
-    this.messageDeleteListeners.push(listener);
+    this.messageDeleteListeners.add(listener);
   }
   removeMessageDeleteListener(listener: MessageDeleteListener): void {
-    const index = this.messageDeleteListeners.indexOf(listener);
-    if (index >= 0) this.messageDeleteListeners.splice(index, 1);
+    this.messageDeleteListeners.remove(listener);
   }
   notifyMessageDeleteListener(message: Message, newLastMessage?: Message): void {
-    for (const listener of [...this.messageDeleteListeners]) listener(message, newLastMessage);
+    this.messageDeleteListeners.tell(message, newLastMessage);
   }
 
   private get friendApplys(): FriendApplyCache {

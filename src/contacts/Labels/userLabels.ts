@@ -1,3 +1,12 @@
+import {
+  type JSONRecord,
+  listOf,
+  numberOf,
+  numberOrNone,
+  onlyText,
+  recordsOf,
+} from '../../base/Utils/jsonValues';
+
 export const USER_LABEL_NAME_MAX_LENGTH = 20;
 
 /** A named set of people and groups, as far as the service's record can be read. */
@@ -12,8 +21,6 @@ export interface UserLabel {
   version?: number;
 }
 
-type Reply = Record<string, unknown>;
-
 export function normalizeUserLabelName(text: string): string {
   const name = text.trim().replace(/\s+/g, ' ');
   return Array.from(name).slice(0, USER_LABEL_NAME_MAX_LENGTH).join('');
@@ -21,42 +28,31 @@ export function normalizeUserLabelName(text: string): string {
 
 /** Entries without an id or a name are left out. */
 export function normalizeUserLabels(reply: unknown): UserLabel[] {
-  return records(reply)
+  return recordsOf(reply)
     .map(toUserLabel)
-    .filter(({ id, name }) => Number.isFinite(id) && id > 0 && name);
+    .filter(({ id, name }) => id > 0 && name);
 }
 
-function toUserLabel(entry: Reply): UserLabel {
-  const members = records(entry.members)
-    .map((member) => ({ uid: text(member.uid), name: text(member.name) }))
+function toUserLabel(entry: JSONRecord): UserLabel {
+  const members = recordsOf(entry.members)
+    .map((member) => ({ uid: onlyText(member.uid), name: onlyText(member.name) }))
     .filter(({ uid }) => uid);
-  const groups = records(entry.groups)
-    .map((group) => ({ group_no: text(group.group_no), group_name: text(group.group_name) }))
+  const groups = recordsOf(entry.groups)
+    .map((group) => ({ group_no: onlyText(group.group_no), group_name: onlyText(group.group_name) }))
     .filter(({ group_no }) => group_no);
-  const listed = list(entry.group_ids).map(text).filter(Boolean);
+  const listed = listOf(entry.group_ids).map(onlyText).filter(Boolean);
   const groupIDs = listed.length ? listed : groups.map(({ group_no }) => group_no);
-  const count = Number(entry.group_count);
+  const version = numberOrNone(entry.version);
   return {
-    id: Number(entry.id),
-    name: text(entry.name),
+    id: numberOf(entry.id),
+    name: onlyText(entry.name),
     members,
     groups,
     groupIDs,
-    groupCount: Math.max(Number.isFinite(count) ? count : 0, groupIDs.length),
-    version: versionOf(entry.version),
+    groupCount: Math.max(numberOf(entry.group_count), groupIDs.length),
+    version: version !== undefined && version >= 0 ? version : undefined,
   };
 }
-
-function versionOf(value: unknown): number | undefined {
-  if (value === undefined || value === null || value === '') return undefined;
-  const version = Number(value);
-  return Number.isFinite(version) && version >= 0 ? version : undefined;
-}
-
-const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-const records = (value: unknown): Reply[] =>
-  list(value).filter((entry): entry is Reply => typeof entry === 'object' && entry !== null);
 
 export function labelsOfUser(labels: UserLabel[], uid: string): UserLabel[] {
   const wanted = uid.trim();

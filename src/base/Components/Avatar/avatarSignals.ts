@@ -1,13 +1,14 @@
 import type { Channel } from '../../../im/Channel';
 import { im } from '../../../im/index';
+import { Listeners } from '../../../im/Listeners';
 import { avatarCacheSession } from '../../Service/AvatarCache';
 import { subscribeAvatarUpdate } from '../../Service/AvatarUpdate';
 
-const listeners = new Map<string, Set<() => void>>();
+const listeners = new Map<string, Listeners<[]>>();
 let connected = false;
 
 function tell(channel: Channel): void {
-  for (const listener of [...(listeners.get(channel.getChannelKey()) ?? [])]) listener();
+  listeners.get(channel.getChannelKey())?.tell();
 }
 
 /** One subscription for all avatars of the page: long lists hold a thousand of them. */
@@ -16,7 +17,7 @@ function connect(): void {
   im.channelManager.addListener((info) => tell(info.channel));
   subscribeAvatarUpdate(tell);
   avatarCacheSession.subscribe(() => {
-    for (const ofChannel of [...listeners.values()]) for (const listener of [...ofChannel]) listener();
+    for (const ofChannel of [...listeners.values()]) ofChannel.tell();
   });
 }
 
@@ -24,10 +25,11 @@ function connect(): void {
 export function subscribeAvatar(channel: Channel, listener: () => void): () => void {
   if (!connected) connect();
   const key = channel.getChannelKey();
-  const ofChannel = listeners.get(key) ?? new Set();
-  listeners.set(key, ofChannel.add(listener));
+  const ofChannel = listeners.get(key) ?? new Listeners();
+  listeners.set(key, ofChannel);
+  const stop = ofChannel.add(listener);
   return () => {
-    ofChannel.delete(listener);
-    if (ofChannel.size === 0 && listeners.get(key) === ofChannel) listeners.delete(key);
+    stop();
+    if (ofChannel.isEmpty && listeners.get(key) === ofChannel) listeners.delete(key);
   };
 }

@@ -3,6 +3,7 @@ import { SystemContent } from '../../../im/contents/SystemContent';
 import { UnknownContent } from '../../../im/contents/UnknownContent';
 import type { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
+import { listOf } from '../../Utils/jsonValues';
 
 /** A person or group as the search names them, with marks around what was found. */
 export interface ChannelHit {
@@ -51,14 +52,12 @@ export type SearchHit = Record<string, any>;
 
 export type ChooseHit = (item: SearchHit, type: SearchHitType) => void;
 
-const listOf = <Item>(value: unknown): Item[] => (Array.isArray(value) ? value : []);
-
 /** Makes the records of a reply what the views read. */
 export function readReply(reply: Partial<SearchResult> | undefined): SearchResult {
   return {
-    friends: listOf<ChannelHit>(reply?.friends).map(withRemark),
-    groups: listOf<ChannelHit>(reply?.groups).map(withRemark),
-    messages: listOf<MessageHit>(reply?.messages).map((message) => ({
+    friends: (listOf(reply?.friends) as ChannelHit[]).map(withRemark),
+    groups: (listOf(reply?.groups) as ChannelHit[]).map(withRemark),
+    messages: (listOf(reply?.messages) as MessageHit[]).map((message) => ({
       ...message,
       channel: withRemark(message.channel),
       content: message.payload && contentOf(message.payload),

@@ -1,3 +1,4 @@
+import { Listeners } from '../../../im/Listeners';
 import { StorageService } from '../../Utils/StorageService';
 
 /**
@@ -10,7 +11,7 @@ export enum ThemeMode {
 
 const storageKey = 'theme-mode';
 const attribute = 'theme-mode';
-const listeners = new Set<() => void>();
+const listeners = new Listeners<[]>();
 let current = ThemeMode.light;
 
 export function getThemeMode(): ThemeMode {
@@ -23,13 +24,10 @@ export function setThemeMode(mode: ThemeMode): void {
   document.body.removeAttribute(attribute);
   if (mode === ThemeMode.dark) document.body.setAttribute(attribute, 'dark');
   StorageService.shared.keep(storageKey, String(mode));
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 /** Calls the listener after each time the theme is set; returns the function that ends this. */
 export function subscribeThemeMode(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
+  return listeners.add(listener);
 }

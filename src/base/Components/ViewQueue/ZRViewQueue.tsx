@@ -1,4 +1,5 @@
 import { Component, createRef, type ReactNode, type TransitionEvent } from 'react';
+import { Listeners } from '../../../im/Listeners';
 import { Guard } from '../Look/Guard';
 import './viewQueue.css';
 import {
@@ -30,7 +31,7 @@ const SLIDE_CLASS = {
 /** A stack of views over a base. Pushed views are drawn once and update themselves. */
 export class ZRViewQueue extends Component<ZRViewQueueProps> {
   private layers: ViewLayer[] = [];
-  private listeners: RouteListener[] = [];
+  private readonly listeners = new Listeners<[]>();
   private frame = createRef<HTMLDivElement>();
   private slideTimers = new Map<number, number>();
   private mounted = false;
@@ -81,12 +82,11 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
   }
 
   addRouteListener(listener: RouteListener): void {
-    this.listeners.push(listener);
+    this.listeners.add(listener);
   }
 
   removeRouteListener(listener: RouteListener): void {
-    const index = this.listeners.indexOf(listener);
-    if (index >= 0) this.listeners.splice(index, 1);
+    this.listeners.remove(listener);
   }
 
   private change(layers: ViewLayer[], drawn?: () => void): void {
@@ -96,7 +96,7 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
       drawn?.();
       const top = layers.at(-1);
       if (top && top.status !== ViewQueueStatus.Normal) this.endSlideLater(top.id, SLIDE_MS[top.status]);
-      for (const listener of [...this.listeners]) listener();
+      this.listeners.tell();
     });
   }
 
@@ -117,7 +117,7 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
     const left = layers.length < this.layers.length;
     this.layers = layers;
     this.forceUpdate(() => {
-      if (left) for (const listener of [...this.listeners]) listener();
+      if (left) this.listeners.tell();
     });
   }
 

@@ -1,6 +1,7 @@
 import type { AxiosResponse } from 'axios';
 import type { Channel, ChannelInfo, Subscriber } from '../../../im/Channel';
 import type { Conversation, ConversationExtra } from '../../../im/Conversation';
+import { Listeners } from '../../../im/Listeners';
 import type { Message, MessageExtra } from '../../../im/Message';
 import type { APIResp } from '../APIClient';
 import type { Contacts } from './Contacts';
@@ -132,7 +133,7 @@ export class DataSource {
   commonDataSource!: CommonDataSourceAPI;
   /** In the order of the sync: the last one carries the newest version. */
   contactsList: Contacts[] = [];
-  private readonly contactsChangeListeners: (() => void)[] = [];
+  private readonly contactsChangeListeners = new Listeners<[]>();
 
   /** Brings the contacts up to date. On failure it rejects and the list stays. */
   async contactsSync(): Promise<void> {
@@ -148,15 +149,14 @@ export class DataSource {
   }
 
   addContactsChangeListener(listener: () => void): void {
-    this.contactsChangeListeners.push(listener);
+    this.contactsChangeListeners.add(listener);
   }
 
   removeContactsChangeListener(listener: () => void): void {
-    const index = this.contactsChangeListeners.indexOf(listener);
-    if (index >= 0) this.contactsChangeListeners.splice(index, 1);
+    this.contactsChangeListeners.remove(listener);
   }
 
   notifyContactsChange(): void {
-    for (const listener of [...this.contactsChangeListeners]) listener();
+    this.contactsChangeListeners.tell();
   }
 }
