@@ -4,6 +4,8 @@ import { useModel } from '../../../base/Service/useModel';
 import type { HallPublicAppearance } from '../../core/records/runtime';
 import { HallPublicAppearanceContext } from '../../core/runtime/effects';
 import type { HallHeaderMode } from '../../core/runtime/panelModes';
+import { HallPublicAppearanceEffect } from '../effects/HallPublicAppearanceEffect';
+import { HallTopCardUseEffect } from '../effects/HallTopCardUseEffect';
 import { LineupDetails } from './LineupDetails';
 import { LineupDialogs } from './LineupDialogs';
 import type { LineupVM } from './LineupVM';
@@ -19,11 +21,14 @@ export interface LineupProps {
 
 /** Each part follows the model by itself: the clock ticks without drawing the whole. */
 export const LineupPanel = memo(function LineupPanel({ vm }: LineupProps) {
-  const { mode, items, deadline } = useModel(vm, ({ mode, context, contexts }) => ({
+  const { groupNo } = vm;
+  const { mode, offset, items, deadline } = useModel(vm, ({ mode, serverOffset, context, contexts }) => ({
     mode,
+    offset: serverOffset,
     items: context?.public_appearances ?? nobody,
     deadline: contexts.getState().publicAppearanceDeadline ?? 0,
   }));
+  const nameOf = (uid: string) => vm.nameOf(uid);
   const dressed = useMemo(() => ({ items, deadline }), [items, deadline]);
   return (
     <HallPublicAppearanceContext value={dressed}>
@@ -36,6 +41,8 @@ export const LineupPanel = memo(function LineupPanel({ vm }: LineupProps) {
           </div>
         )}
         {mode === 'expanded' && <LineupDetails vm={vm} />}
+        <HallPublicAppearanceEffect groupNo={groupNo} serverOffset={offset} nameOf={nameOf} />
+        <HallTopCardUseEffect groupNo={groupNo} serverOffset={offset} />
       </section>
       <LineupDialogs vm={vm} />
     </HallPublicAppearanceContext>

@@ -160,6 +160,15 @@ export class LineupVM extends ProviderListener {
     return displayPanel === 'serving' ? '当前排档' : cycleStageLabel(shown.cycle, this.now);
   }
 
+  /** As the rounds name somebody. */
+  nameOf(uid: string): string | undefined {
+    const entries = this.scene.bindings.flatMap(({ cycle }) => [
+      ...(cycle?.memberships ?? []),
+      ...(cycle?.standby_memberships ?? []),
+    ]);
+    return entries.findLast((entry) => entry.uid === uid && entry.display_name)?.display_name;
+  }
+
   get taskOptions(): HallTaskOption[] {
     return enabledTaskOptions(this.scene.shown.binding?.cycle);
   }

@@ -5,6 +5,7 @@ import { useModel } from '../../../base/Service/useModel';
 import type { HallQueueMembership } from '../../core/records/runtime';
 import { remainingTaskHundredths } from '../../core/runtime/lineup';
 import { hallTopCardType } from '../../core/runtime/topCards';
+import { HallPersonalLineupArt } from '../effects/HallPersonalLineupArt';
 import {
   awayReplaceStatus,
   emptySlotRefusal,
@@ -107,6 +108,7 @@ const Entry = memo(function Entry({ vm, membership, number, serving }: EntryProp
       className={entryClass(membership, marks)}
       title={[name, card?.label, state].filter(Boolean).join(' · ')}
     >
+      <HallPersonalLineupArt membership={membership} />
       {canCancel && (
         <IconButton
           className="zr-hall-lineup-cancel"

@@ -1,6 +1,7 @@
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { useModel } from '../../../base/Service/useModel';
 import type { HallQueueMembership } from '../../core/records/runtime';
+import { HallPersonalLineupArt } from '../effects/HallPersonalLineupArt';
 import { membershipCancelCheck } from '../rules/checks';
 import { EntryPerson, EntryValue, entryClass } from './EntryParts';
 import type { LineupProps } from './LineupPanel';
@@ -37,6 +38,7 @@ function StandbyEntry({ vm, membership, number }: StandbyEntryProps) {
   const { position } = membership;
   return (
     <li className={entryClass({ ...membership, state: 'standby' }, [canCancel && 'is-cancellable'])}>
+      <HallPersonalLineupArt membership={membership} />
       {canCancel && (
         <IconButton
           className="zr-hall-lineup-cancel"
