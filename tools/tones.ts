@@ -5,6 +5,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { wavOf } from '../service/seed/make/wav.ts';
 
 interface Note {
   start: number;
@@ -76,29 +77,11 @@ function draw({ seconds, loudness, notes }: Tone, rate: number): Buffer {
   return samples;
 }
 
-function wavHead(bytes: number, rate: number): Buffer {
-  const head = Buffer.alloc(44);
-  head.write('RIFF', 0);
-  head.writeUInt32LE(36 + bytes, 4);
-  head.write('WAVEfmt ', 8);
-  head.writeUInt32LE(16, 16);
-  head.writeUInt16LE(1, 20);
-  head.writeUInt16LE(1, 22);
-  head.writeUInt32LE(rate, 24);
-  head.writeUInt32LE(rate * 2, 28);
-  head.writeUInt16LE(2, 32);
-  head.writeUInt16LE(16, 34);
-  head.write('data', 36);
-  head.writeUInt32LE(bytes, 40);
-  return head;
-}
-
 for (const tone of tones) {
   const place = join(import.meta.dirname, '../public', tone.file);
   mkdirSync(dirname(place), { recursive: true });
   if (place.endsWith('.wav')) {
-    const samples = draw(tone, 16_000);
-    writeFileSync(place, Buffer.concat([wavHead(samples.length, 16_000), samples]));
+    writeFileSync(place, wavOf(draw(tone, 16_000), 16_000));
   } else {
     const raw = ['-r', '-s', '44.1', '--bitwidth', '16', '--signed', '--little-endian', '-m', 'm'];
     execFileSync('lame', ['--quiet', ...raw, '-b', '64', '-', place], { input: draw(tone, 44_100) });

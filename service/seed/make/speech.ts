@@ -1,3 +1,5 @@
+import { wavOf } from './wav.ts';
+
 const RATE = 8_000;
 
 /** Something that sounds like a person humming a sentence: pulses of the voice through the resonances of vowels. */
@@ -34,22 +36,10 @@ export function speech(seconds: number, pitch: number): { wav: Buffer; waveform:
     sound[index] = sum * loud;
   }
   const peak = sound.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
-  const wav = Buffer.alloc(44 + length * 2);
-  wav.write('RIFF', 0);
-  wav.writeUInt32LE(36 + length * 2, 4);
-  wav.write('WAVEfmt ', 8);
-  wav.writeUInt32LE(16, 16);
-  wav.writeUInt16LE(1, 20);
-  wav.writeUInt16LE(1, 22);
-  wav.writeUInt32LE(RATE, 24);
-  wav.writeUInt32LE(RATE * 2, 28);
-  wav.writeUInt16LE(2, 32);
-  wav.writeUInt16LE(16, 34);
-  wav.write('data', 36);
-  wav.writeUInt32LE(length * 2, 40);
+  const samples = Buffer.alloc(length * 2);
   for (const [index, value] of sound.entries())
-    wav.writeInt16LE(Math.round((value / peak) * 22_000), 44 + index * 2);
-  return { wav, waveform: waveformOf(sound, peak) };
+    samples.writeInt16LE(Math.round((value / peak) * 22_000), index * 2);
+  return { wav: wavOf(samples, RATE), waveform: waveformOf(sound, peak) };
 }
 
 /** One byte a sample, as voice messages carry it. */

@@ -45,11 +45,6 @@ export function CallAnswerButton(props: CallButtonProps) {
   return <RoundButton icon="phone" label="接听" kind="answer" {...props} />;
 }
 
-interface CallPortraitProps {
-  uid: string;
-  state: 'calling' | 'talking' | 'failed';
-}
-
 interface CallHeadProps {
   className: string;
   children: ReactNode;
@@ -68,12 +63,25 @@ export function CallHead({ className, children }: CallHeadProps) {
   );
 }
 
-/** Somebody in a ring of capsules, which tells how the call stands. */
-export function CallPortrait({ uid, state }: CallPortraitProps) {
+interface CallPeerProps {
+  uid: string;
+  name: string;
+  state: 'calling' | 'talking' | 'failed';
+  /** It tells the time. */
+  clock?: boolean;
+  children: ReactNode;
+}
+
+/** With whom, and how it stands. The ring of capsules around them tells the same. */
+export function CallPeer({ uid, name, state, clock = false, children }: CallPeerProps) {
   return (
-    <span className={`zr-call-portrait is-${state}`}>
-      <img src={ZRApp.shared.avatarUser(uid)} alt="" />
-    </span>
+    <CallHead className="zr-call-peer">
+      <span className={`zr-call-portrait is-${state}`}>
+        <img src={ZRApp.shared.avatarUser(uid)} alt="" />
+      </span>
+      <h2 className="zr-call-peer-name">{name}</h2>
+      <p className={clock ? 'zr-call-peer-tip is-clock' : 'zr-call-peer-tip'}>{children}</p>
+    </CallHead>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { RTCCallType } from '../constants';
 import type { RTCRoomSession } from '../room/session';
-import { CallAnswerButton, CallHangupButton, CallHead, CallPortrait } from './CallPieces';
+import { CallAnswerButton, CallHangupButton, CallPeer } from './CallPieces';
 import { callUserName, useUserNames } from './userName';
 import './conference.css';
 
@@ -17,13 +17,9 @@ export function ConferenceInviteView({ manager, onAccept, onReject }: Conference
   useUserNames([inviter]);
   return (
     <div className="zr-conference-invite">
-      <CallHead className="zr-conference-invite-head">
-        <CallPortrait uid={inviter} state="calling" />
-        <h2 className="zr-conference-invite-name">{callUserName(inviter)}</h2>
-        <p className="zr-conference-invite-tip">
-          邀请你加入{callType === RTCCallType.Video ? '群视频' : '群语音'}通话
-        </p>
-      </CallHead>
+      <CallPeer uid={inviter} name={callUserName(inviter)} state="calling">
+        邀请你加入{callType === RTCCallType.Video ? '群视频' : '群语音'}通话
+      </CallPeer>
       <div className="zr-conference-invite-buttons">
         <CallHangupButton title="拒绝" onClick={onReject} />
         <CallAnswerButton title="接听" onClick={onAccept} />

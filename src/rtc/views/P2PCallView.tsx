@@ -7,7 +7,7 @@ import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
 import { RTCCallType } from '../constants';
 import { P2PCallSession, P2PCallStatus } from '../p2p/session';
-import { CallAnswerButton, CallHangupButton, CallHead, CallPortrait, PlaySoundButton } from './CallPieces';
+import { CallAnswerButton, CallHangupButton, CallPeer, PlaySoundButton } from './CallPieces';
 import { usePlayback } from './usePlayback';
 import './p2pCall.css';
 
@@ -69,11 +69,16 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
         {/* biome-ignore lint/a11y/useMediaCaption: nobody writes down what is said in a call */}
         <video ref={remote.player} autoPlay playsInline />
       </button>
-      <CallHead className="zr-p2pcall-peer">
-        <CallPortrait uid={uid} state={hasFailed ? 'failed' : isTalking ? 'talking' : 'calling'} />
-        <h2 className="zr-p2pcall-name">{name}</h2>
-        <p className={seconds > 0 || isTalking ? 'zr-p2pcall-tip is-clock' : 'zr-p2pcall-tip'}>{tip()}</p>
-      </CallHead>
+      <div className="zr-p2pcall-veil">
+        <CallPeer
+          uid={uid}
+          name={name}
+          state={hasFailed ? 'failed' : isTalking ? 'talking' : 'calling'}
+          clock={isTalking || seconds > 0}
+        >
+          {tip()}
+        </CallPeer>
+      </div>
       <div className="zr-p2pcall-notices">
         {error && (
           <p className="zr-p2pcall-alert" role="alert">
