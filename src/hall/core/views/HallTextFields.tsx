@@ -21,6 +21,8 @@ export function useCommitOnBlur(onCommit: (text: string) => void, onReset: () =>
       const commits = event.key === 'Enter' && !multiline;
       if (isComposing(event) || !(commits || event.key === 'Escape')) return;
       event.preventDefault();
+      // A dialog or panel around the field would take the key as its own.
+      event.stopPropagation();
       done.current = true;
       if (commits) onCommit(event.currentTarget.value);
       else onReset();

@@ -1,0 +1,277 @@
+import type { Page } from '@playwright/test';
+import { type Corvale, expect, test } from './fixture.ts';
+import { withHalls } from './halls.ts';
+
+test.use({ serviceOptions: { ...withHalls.serviceOptions, controlled: true } });
+
+const hall = '晚风电台 · 八点档';
+const groupNo = 'g_880367';
+
+const panel = (page: Page) => page.locator('.zr-chat-channelsetting');
+const openChat = (page: Page, name: string) =>
+  page.locator('.zr-conversationlist').getByText(name, { exact: true }).click();
+const press = (page: Page, name: string) => panel(page).getByRole('button', { name, exact: true }).click();
+const toggle = (page: Page, name: string) => panel(page).getByRole('switch', { name, exact: true });
+const field = (page: Page, name: string) => panel(page).getByRole('textbox', { name, exact: true });
+
+async function openSettings(page: Page, name = hall): Promise<void> {
+  await openChat(page, name);
+  await page.locator('.zr-chat-conversation-header').getByRole('button', { name: '设置' }).click();
+  await expect(panel(page).getByRole('button', { name: '基本设置', exact: true })).toBeVisible();
+}
+
+async function openRules(page: Page): Promise<void> {
+  await openSettings(page);
+  await press(page, '麦序基本设置');
+  await press(page, '发麦&插队规则');
+}
+
+const writes = (corvale: Corvale, path: string) =>
+  corvale.control!.requests.filter((request) => request.method === 'PUT' && request.path.endsWith(path));
+
+test('a number is stored while one types, follows others until then, and keeps the keyboard', async ({
+  corvale,
+}) => {
+  const [page, other] = await Promise.all([corvale.open('阿鹿'), corvale.open('江晚')]);
+  await Promise.all([openRules(page), openRules(other)]);
+  // Leaves room for every opening.
+  await field(page, '报名持续时长').fill('10');
+  await expect(field(other, '报名持续时长')).toHaveValue('10');
+  await toggle(page, '插队开关').click();
+  await expect(toggle(other, '插队开关')).not.toBeChecked();
+
+  const start = field(page, '麦序开始时间');
+  await start.fill('48');
+  await expect(field(other, '麦序开始时间')).toHaveValue('48');
+  await field(other, '麦序开始时间').fill('30');
+  await expect(start).toHaveValue('30');
+
+  const before = writes(corvale, 'settings/queue').length;
+  await start.click();
+  await field(page, '任务值').click();
+  await page.waitForTimeout(600);
+  expect(writes(corvale, 'settings/queue')).toHaveLength(before);
+
+  await start.fill('');
+  await page.keyboard.type('4');
+  await expect(field(other, '麦序开始时间')).toHaveValue('4');
+  // It was out of reach while it was stored, and gave the keyboard back by itself.
+  await expect(start).toBeFocused();
+  await page.keyboard.type('8');
+  await expect(field(other, '麦序开始时间')).toHaveValue('48');
+  await expect(start).toBeFocused();
+});
+
+test('owner and member find the same groups, and what one types outlives the changes of others', async ({
+  corvale,
+}) => {
+  const [owner, member] = await Promise.all([corvale.open('阿鹿'), corvale.open('知夏')]);
+  await Promise.all([openSettings(owner), openSettings(member)]);
+  const groups = (page: Page) =>
+    panel(page).evaluate((element) =>
+      [...element.querySelectorAll('.zr-hall-basic-group')].map((group) =>
+        [
+          `${group.getAttribute('aria-label')}:`,
+          ...[...group.querySelectorAll('.zr-hall-profile-line > span, .zr-list-item-title')].map(
+            ({ textContent }) => textContent,
+          ),
+        ].join(' '),
+      ),
+    );
+  const rest = [
+    '我的群设置: 群聊备注 我在本群的昵称 置顶聊天 保存到通讯录 保存到排档收藏',
+    '通知与显示: 消息免打扰 消息通知设置 设置当前聊天背景',
+    '聊天与隐私: 查看聊天内容 聊天密码 消息回执',
+  ];
+  const profile = '群资料: 群聊名称 群聊头像 群二维码 群公告';
+  await expect(toggle(member, '进群提醒')).toBeDisabled();
+  expect(await groups(owner)).toEqual([profile, '群管理与提醒: 群管理', ...rest]);
+  expect(await groups(member)).toEqual([profile, '群管理与提醒:', ...rest]);
+  await expect(field(member, '群聊名称')).toBeDisabled();
+
+  const notice = field(owner, '群公告');
+  const old = await notice.inputValue();
+  await notice.fill('写到一半');
+  await corvale.request('江晚', 'PUT', `groups/${groupNo}`, { name: '晚风' });
+  await expect(field(owner, '群聊名称')).toHaveValue('晚风');
+  await expect(notice).toHaveValue('写到一半');
+  await expect(notice).toBeFocused();
+  await notice.press('Escape');
+  await expect(notice).toHaveValue(old);
+  await expect(panel(owner).getByText('群管理与提醒')).toBeVisible();
+
+  await field(owner, '群聊备注').fill('电台');
+  await field(owner, '群聊备注').press('Enter');
+  await expect(owner.getByText('群聊备注已保存')).toBeVisible();
+  await notice.fill('今晚停播');
+  await notice.blur();
+  await expect(field(member, '群公告')).toHaveValue('今晚停播');
+});
+
+test('the switch makes a group a hall for everybody in it, and asks before it ends one', async ({
+  corvale,
+}) => {
+  const [owner, member] = await Promise.all([corvale.open('知夏'), corvale.open('小满')]);
+  const group = '潮汐练声房';
+  await Promise.all([openSettings(owner, group), openChat(member, group)]);
+  await expect(toggle(owner, '排档模式')).toBeEnabled();
+  await expect(panel(owner).getByRole('button', { name: '麦序基本设置' })).toHaveCount(0);
+  await toggle(owner, '排档模式').click();
+  await expect(member.locator('.zr-hall-chat-header')).toBeVisible();
+  for (const title of ['麦序基本设置', '置顶卡设置', '报备统计设置']) {
+    await expect(panel(owner).getByRole('button', { name: title })).toBeVisible();
+  }
+  await expect(toggle(owner, '排档模式')).toBeEnabled();
+  await toggle(owner, '排档模式').click();
+  const question = owner.getByRole('dialog').filter({ hasText: '确认关闭吗' });
+  await question.getByRole('button', { name: /取.?消/ }).click();
+  await expect(question).toBeHidden();
+  expect(writes(corvale, 'mode')).toHaveLength(1);
+  await toggle(owner, '排档模式').click();
+  await question.getByRole('button', { name: /确.?[定认]/ }).click();
+  await expect(panel(owner).getByRole('button', { name: '麦序基本设置' })).toHaveCount(0);
+});
+
+test('a conflict is told once, and can be left again', async ({ corvale }) => {
+  const page = await corvale.open('阿鹿');
+  await openSettings(page);
+  await toggle(page, '进群提醒').click();
+  const welcome = field(page, '进群欢迎词');
+  await welcome.fill('欢迎来听歌');
+  const setting = await corvale.request('江晚', 'GET', `hall/groups/${groupNo}/settings/public`);
+  // The page doesn't hear of it before its own write.
+  await corvale.request('江晚', 'PUT', `hall/groups/${groupNo}/settings/public`, {
+    schema_version: 1,
+    request_id: 'other',
+    base_version: (setting as { version: string }).version,
+    changes: { member_leave_notice_enabled: true },
+  });
+  await welcome.blur();
+  await expect(page.getByText('已被其他设备更新').first()).toBeVisible();
+  await expect(toggle(page, '退群提醒')).toBeChecked();
+  await expect(welcome).toHaveValue('欢迎来听歌');
+  await welcome.focus();
+  await welcome.blur();
+  await expect(page.getByText('进群欢迎词已保存')).toBeVisible();
+});
+
+test("a colleague's list of task values is never replaced without a word", async ({ corvale }) => {
+  const [page, other] = await Promise.all([corvale.open('阿鹿'), corvale.open('江晚')]);
+  await Promise.all([openRules(page), openRules(other)]);
+  const values = (of: Page) => panel(of).locator('.zr-hall-task-values textarea');
+  for (const of of [page, other]) {
+    await panel(of)
+      .getByRole('button', { name: /任务分值配置/ })
+      .click();
+    await expect(panel(of).getByText('常用任务值')).toBeVisible();
+  }
+  await values(other).fill('1<2<3');
+  await values(other).blur();
+  await expect.poll(() => writes(corvale, 'settings/queue').at(-1)?.status).toBe(200);
+  await values(page).fill('5<10');
+  await values(page).blur();
+  await expect(page.getByText('已被其他设备更新').first()).toBeVisible();
+  expect(writes(corvale, 'settings/queue').at(-1)?.status).toBe(409);
+  await expect(values(page)).toHaveValue('5<10');
+  await values(page).focus();
+  await values(page).blur();
+  await expect.poll(() => writes(corvale, 'settings/queue').at(-1)?.status).toBe(200);
+
+  // Pressing "back" leaves the field, which stores it: the page stays until that is done.
+  const held = corvale.control!.next('settings/queue', 'hold');
+  await values(page).fill('5<20');
+  const back = panel(page).getByRole('button', { name: '返回' });
+  await back.click();
+  await held.matched;
+  await back.click();
+  await expect(values(page)).toBeVisible();
+  held.release();
+  await expect(values(page)).toBeEnabled();
+  await back.click();
+  await expect(panel(page).getByText('已设置')).toBeVisible();
+});
+
+test('rules are copied from another hall, and the page waits until they are', async ({ corvale }) => {
+  const page = await corvale.open('沈星野');
+  await openSettings(page, '星野点歌厅');
+  await press(page, '麦序基本设置');
+  await press(page, '引用其他厅规则');
+  await press(page, '引用月见厅 · 深夜场的规则');
+  const held = corvale.control!.next('settings/queue/copy', 'hold');
+  await page
+    .getByRole('dialog', { name: '温馨提示' })
+    .getByRole('button', { name: /确.?认/ })
+    .click();
+  await held.matched;
+  const list = panel(page).getByRole('textbox', { name: '搜索厅名称' });
+  await panel(page).getByRole('button', { name: '返回' }).dispatchEvent('click');
+  await expect(list).toBeVisible();
+  held.release();
+  await expect(page.getByText('麦序规则已复制')).toBeVisible();
+  await expect(list).toBeHidden();
+});
+
+test('events of the hall are told as sentences, and thanks only from whom they come', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openChat(page, hall);
+  const post = (event_type: string, payload: object, summary = '') =>
+    corvale.control!.sendMessage('u_1002', groupNo, 2, {
+      type: 10_200,
+      schema_version: 1,
+      event_id: 'e',
+      event_type,
+      summary,
+      payload,
+    });
+  const now = new Date();
+  post('hall.gear.opened', { gear_label: '20–22' });
+  await expect(page.getByText('排档开始 20-22').last()).toBeVisible();
+  post('hall.away.changed', {
+    message_schema_version: 1,
+    status: 'active',
+    member_uid: 'u_1002',
+    member_display_name: '小满',
+    started_at: now.toISOString(),
+  });
+  const card = page.getByRole('article', { name: '离场提醒' });
+  await expect(card).toContainText('小满');
+  await expect(card).toContainText('今天');
+  post('hall.thanks.sent', {
+    schema_version: 1,
+    thanks_id: 't1',
+    group_no: groupNo,
+    target_uid: 'u_1001',
+    target_name: '知夏',
+    title: '感谢',
+    today_waves: '1',
+    week_waves: '2',
+    remarks: '',
+    occurred_at: now.toISOString(),
+    play_until: new Date(now.getTime() + 5000).toISOString(),
+    expires_at: new Date(now.getTime() + 60_000).toISOString(),
+  });
+  await expect(page.getByText('感谢消息', { exact: true })).toBeVisible();
+});
+
+test('the announcement above the chat is edited in place, and never stored twice', async ({ corvale }) => {
+  const page = await corvale.open('阿鹿');
+  await openChat(page, hall);
+  await page.getByRole('button', { name: '查看群公告' }).click();
+  const dialog = page.getByRole('dialog', { name: '群公告详情' });
+  await dialog.getByRole('button', { name: '编辑群公告' }).click();
+  const text = dialog.getByRole('textbox', { name: '群公告内容' });
+  await text.press('Escape');
+  await expect(text).toBeHidden();
+  await expect(dialog).toBeVisible();
+  await dialog.getByRole('button', { name: '编辑群公告' }).click();
+  await text.fill('明晚八点');
+  corvale.control!.next(`GET channels/${groupNo}`, { fail: 500 }, 9);
+  await dialog.getByRole('button', { name: /保.?存/ }).click();
+  await expect(dialog.getByText('请刷新，不要重复保存')).toBeVisible();
+  await expect(dialog.getByRole('button', { name: /保.?存/ })).toBeDisabled();
+  corvale.control!.clear();
+  await dialog.getByRole('button', { name: '刷新群公告' }).click();
+  await expect(text).toBeHidden();
+  await expect(dialog.getByText('明晚八点')).toBeVisible();
+  expect(writes(corvale, `groups/${groupNo}`)).toHaveLength(1);
+});
