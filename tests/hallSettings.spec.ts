@@ -1,22 +1,20 @@
 import type { Page } from '@playwright/test';
+import { header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
-import { withHalls } from './halls.ts';
 
-test.use({ serviceOptions: { ...withHalls.serviceOptions, controlled: true } });
+test.use({ halls: true, serviceOptions: { samples: ['hall'], controlled: true } });
 
 const hall = '晚风电台 · 八点档';
 const groupNo = 'g_880367';
 
 const panel = (page: Page) => page.locator('.zr-chat-channelsetting');
-const openChat = (page: Page, name: string) =>
-  page.locator('.zr-conversationlist').getByText(name, { exact: true }).click();
 const press = (page: Page, name: string) => panel(page).getByRole('button', { name, exact: true }).click();
 const toggle = (page: Page, name: string) => panel(page).getByRole('switch', { name, exact: true });
 const field = (page: Page, name: string) => panel(page).getByRole('textbox', { name, exact: true });
 
 async function openSettings(page: Page, name = hall): Promise<void> {
   await openChat(page, name);
-  await page.locator('.zr-chat-conversation-header').getByRole('button', { name: '设置' }).click();
+  await header(page).getByRole('button', { name: '设置' }).click();
   await expect(panel(page).getByRole('button', { name: '基本设置', exact: true })).toBeVisible();
 }
 
