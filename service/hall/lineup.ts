@@ -571,8 +571,13 @@ function remove(service: Service, groupNo: string, which: (place: HallQueueMembe
   });
 }
 
-/** Lineup mode is being switched off: nobody serves or waits any more. */
-export const stopHall = (service: Service, groupNo: string) => remove(service, groupNo, () => true);
+/** Lineup mode is being switched off: nobody serves or waits any more, and sign-ups may open anew later. */
+export function stopHall(service: Service, groupNo: string): void {
+  const { cycles } = hallRows(service.store);
+  for (const { cycle } of remove(service, groupNo, () => true)) {
+    cycles.patch(cycle.cycle_id, { opened: false });
+  }
+}
 
 /** Whoever left the group leaves its lineup, too, and others move up. */
 export function dropStrangers(service: Service, groupNo: string): void {

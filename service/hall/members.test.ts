@@ -1,7 +1,11 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { HallGearSchedule } from '../../src/hall/core/records/reports.ts';
-import type { HallMyTasks, HallTopCard } from '../../src/hall/core/records/runtime.ts';
-import { uidOf } from '../seed/people.ts';
+import type {
+  HallCycleRuntimeContext,
+  HallMyTasks,
+  HallTopCard,
+} from '../../src/hall/core/records/runtime.ts';
+import { type SeedName, uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 import { builtInTypeID } from './defaults.ts';
@@ -49,6 +53,20 @@ it('value passed at one’s tasks counts at once, and can be taken back', async 
   expect((await tasks()).summary).toEqual(before.summary);
 });
 
+it('whoever runs the hall passes value for others, and leaves a record with them', async () => {
+  const context = await get<HallCycleRuntimeContext>(manager, 'runtime-context');
+  const helped = context.serving_binding!.cycle!.memberships.find(({ task }) => task)!;
+  const { task_id, version, task_value } = helped.task!;
+  const help = (peer: Peer) =>
+    post(peer, `tasks/${task_id}/actions/help`, { task_version: version, task_value });
+  expect((await help(me)).status).toBe(403);
+  expect((await help(manager)).status).toBe(200);
+  expect((await help(manager)).status).toBe(409);
+  const owner = await service.login(helped.display_name as SeedName);
+  const { progress_records } = await get<HallMyTasks>(owner, 'tasks/mine');
+  expect(progress_records[0]).toMatchObject({ record_kind: 'task_help', task_value, removable: false });
+});
+
 it('a card brings its owner to the top once; others can’t be used', async () => {
   const cards = async () => (await get<{ items: HallTopCard[] }>(me, 'top-cards/mine')).items;
   const mine = await cards();
@@ -73,6 +91,15 @@ it('a card brings its owner to the top once; others can’t be used', async () =
   expect(used?.payload.param).toMatchObject({
     payload: { top_card_type: 'newcomer', effect_skin_id: 'builtin_newcomer_light_1' },
   });
+});
+
+it('gives a card back whose round is called off before it begins', async () => {
+  const { cycle_id, queue_version } = (await get<HallCycleRuntimeContext>(manager, 'runtime-context'))
+    .booking_binding!.cycle!;
+  const path = `queue-cycles/${cycle_id}/actions/clear`;
+  expect((await post(manager, path, { expected_version: queue_version })).status).toBe(200);
+  const { items } = await get<{ items: HallTopCard[] }>(me, 'top-cards/mine');
+  expect(items[1]).toMatchObject({ top_type_name: '新人置顶', status: 'available', usable: true });
 });
 
 it('grants cards that are still good, and one to whoever comes into a hall for the first time', async () => {

@@ -1,3 +1,4 @@
+import { formatHundredths } from '../../src/base/Utils/hundredths.ts';
 import { enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
 import type { Service } from '../Service.ts';
 import { type SeedName, uidOf } from '../seed/people.ts';
@@ -48,10 +49,10 @@ export function passSamples(service: Service, round: Round): void {
   const { group_no } = round.occurrence;
   const people = signUps[group_no]?.people.map(uidOf) ?? [];
   for (const { uid, task_id } of placesOf(store, round.cycle_id)) {
-    const { tasks_version, summary } = myTasks(service, group_no, uid);
-    if (!task_id || !people.includes(uid) || sockets.isOnline(uid) || summary.remaining_total === '0')
-      continue;
-    passTasks(service, group_no, uid, summary.remaining_total, tasks_version);
+    const task = hallRows(store).tasks.get(task_id);
+    if (task?.status !== 'pending' || !people.includes(uid) || sockets.isOnline(uid)) continue;
+    const { tasks_version } = myTasks(service, group_no, uid);
+    passTasks(service, group_no, uid, formatHundredths(task.value - task.done), tasks_version);
   }
 }
 

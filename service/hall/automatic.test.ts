@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
+import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
+import { uidOf } from '../seed/people.ts';
+import type { Peer } from '../testing/Peer.ts';
+import { startTestService, type TestService } from '../testing/startTestService.ts';
+import { PRACTICE } from './sampleHalls.ts';
+
+const MINUTE = 60_000;
+
+let service: TestService;
+let owner: Peer;
+beforeAll(async () => {
+  // Half an hour before the three hours of the morning that nobody hosts yet.
+  const startAt = Date.parse('2026-11-02T05:30:00+08:00');
+  service = await startTestService({ samples: ['hall'], startAt });
+  owner = await service.login('知夏');
+});
+afterAll(() => service.stop());
+
+let requests = 0;
+const write = (peer: Peer, method: string, path: string, body: object = {}) =>
+  peer.ask(method, `hall/groups/${PRACTICE}/${path}`, {
+    schema_version: 1,
+    request_id: `r${++requests}`,
+    ...body,
+  });
+const settings = async () =>
+  (await owner.ask<HallGroupSettings>('GET', `hall/groups/${PRACTICE}/settings`)).body;
+const change = async (changes: object) =>
+  write(owner, 'PUT', 'settings/queue', { base_version: (await settings()).queue.version, changes });
+const context = async () =>
+  (await owner.ask<HallCycleRuntimeContext>('GET', `hall/groups/${PRACTICE}/runtime-context`)).body;
+async function places(which: 'serving' | 'booking') {
+  const { memberships } = (await context())[`${which}_binding`]!.cycle!;
+  return memberships.map((place) => `${place.display_name} ${place.source_kind || place.entry_kind}`);
+}
+async function join(peer: Peer) {
+  const { cycle_id, queue_version } = (await context()).booking_binding!.cycle!;
+  const body = { expected_version: queue_version };
+  expect((await write(peer, 'POST', `queue-cycles/${cycle_id}/memberships`, body)).status).toBe(200);
+}
+
+it('holds places for fixed members, goes on with those who serve, and puts the quick ones first', async () => {
+  const { version } = (await settings()).queue_mode;
+  await write(owner, 'PUT', 'mode', { base_version: version, changes: { enabled: true } });
+  const hours = { start_minute: 360, end_minute: 540 };
+  const people = { host_uids: [owner.uid], fixed_member_uids: [uidOf('小满')] };
+  expect((await write(owner, 'POST', 'gears', { ...hours, ...people })).status).toBe(200);
+  expect(await places('booking')).toEqual(['小满 fixed']);
+  await join(await service.login('糯米'));
+  await change({ repair_queue: { speed_priority_enabled: true, speed_priority_count: 1 } });
+  await join(await service.login('半夏'));
+  expect(await places('booking')).toEqual(['半夏 speed', '小满 fixed', '糯米 normal']);
+
+  await change({ other: { continuous_queue_enabled: true, normal_continuous_enabled: true } });
+  service.control.advanceClock(31 * MINUTE);
+  expect(await places('serving')).toEqual(['半夏 speed', '小满 fixed', '糯米 normal']);
+  expect(await places('booking')).toEqual(['小满 fixed', '半夏 continuous', '糯米 continuous']);
+});
+
+it('takes the place of somebody who doesn’t come back in time, if the hall wants that', async () => {
+  await change({ other: { report_auto_cancel_enabled: true } });
+  const away = await service.login('糯米');
+  expect((await write(away, 'POST', 'away-sessions')).status).toBe(200);
+  service.control.advanceClock(14 * MINUTE);
+  expect(await places('serving')).toHaveLength(3);
+  service.control.advanceClock(2 * MINUTE);
+  expect(await places('serving')).toEqual(['半夏 speed', '小满 fixed']);
+});
+
+it('ends a running lineup with its mode, and knows nothing of the hours in between', async () => {
+  const toggle = async (enabled: boolean) => {
+    const { version } = (await settings()).queue_mode;
+    return write(owner, 'PUT', 'mode', { base_version: version, changes: { enabled } });
+  };
+  await toggle(false);
+  expect(await context()).toMatchObject({ serving_binding: null, booking_binding: null });
+  service.control.advanceClock(90 * MINUTE);
+  await toggle(true);
+  expect(await places('serving')).toEqual(['小满 fixed']);
+});
