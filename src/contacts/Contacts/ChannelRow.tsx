@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import type { Channel } from '../../im/Channel';
 import './channelRow.css';
@@ -10,6 +10,16 @@ interface ChannelRowProps {
   selected?: boolean;
   onClick: () => void;
   onContextMenu?: (event: MouseEvent) => void;
+}
+
+/** The same row around more than a name, where it leads nowhere. */
+export function ChannelLine({ channel, children }: { channel: Channel; children: ReactNode }) {
+  return (
+    <div className="zr-contactrow">
+      <ZRAvatar className="zr-contactrow-avatar" channel={channel} />
+      {children}
+    </div>
+  );
 }
 
 /** A person or group in one of the lists of contacts. */

@@ -1,15 +1,14 @@
 import { Button } from 'antd';
-import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { FriendApplyState } from '../../base/Service/FriendApply';
 import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
+import { ChannelLine } from '../Contacts/ChannelRow';
 import { ContactsSubPage } from '../Contacts/ContactsSubPage';
 import { FriendAdd } from '../FriendAdd/FriendAdd';
 import { type ListedApply, NewFriendVM } from './NewFriendVM';
-import '../Contacts/channelRow.css';
 import './newFriend.css';
 
 /** The requests for friendship that this user got. */
@@ -61,10 +60,9 @@ function Request({ vm, apply }: { vm: NewFriendVM; apply: ListedApply }) {
   const { to_uid, to_name, remark, status } = apply;
   const accepted = status === FriendApplyState.accepted;
   return (
-    <div className="zr-contactrow">
-      <ZRAvatar className="zr-contactrow-avatar" channel={new Channel(to_uid, ChannelTypePerson)} />
+    <ChannelLine channel={new Channel(to_uid, ChannelTypePerson)}>
       <div className="zr-newfriend-who">
-        <div className="zr-contactrow-name" title={to_name}>
+        <div className="zr-newfriend-name" title={to_name}>
           {to_name}
         </div>
         <div className="zr-newfriend-remark" title={remark}>
@@ -81,6 +79,6 @@ function Request({ vm, apply }: { vm: NewFriendVM; apply: ListedApply }) {
       >
         {accepted ? '已添加' : '确认'}
       </Button>
-    </div>
+    </ChannelLine>
   );
 }

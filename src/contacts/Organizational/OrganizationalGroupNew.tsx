@@ -1,15 +1,13 @@
 import { Button, Modal } from 'antd';
 import type { ReactNode } from 'react';
-import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { Checkbox } from '../../base/Components/Form/Checkbox';
 import { Search } from '../../base/Components/Form/Search';
-import type { IndexTableItem } from '../../base/Components/IndexTable/itemIndex';
+import { PickFace, PickLine } from '../../base/Components/List/PickRow';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
 import type { Channel } from '../../im/Channel';
 import { MemberPickerVM, OrganizationalGroupNewAction } from './MemberPickerVM';
-import '../../base/Components/List/pickRow.css';
 import './organizationalGroupNew.css';
 
 export interface OrganizationalGroupNewProps {
@@ -77,8 +75,8 @@ function Picker({ vm }: { vm: MemberPickerVM }) {
         </div>
         <ul className="zr-memberpicker-list">
           {chosen.map((person) => (
-            <li key={person.id} className="zr-pickrow">
-              <Face person={person} />
+            <PickLine key={person.id} as="li">
+              <PickFace avatar={person.avatar} name={person.name} />
               <IconButton
                 icon="close"
                 small
@@ -86,7 +84,7 @@ function Picker({ vm }: { vm: MemberPickerVM }) {
                 disabled={submitting}
                 onClick={() => vm.toggle(person)}
               />
-            </li>
+            </PickLine>
           ))}
         </ul>
         <div className="zr-memberpicker-buttons">
@@ -112,7 +110,7 @@ function Candidates({ vm }: { vm: MemberPickerVM }) {
     <section key={initial}>
       <h3 className="zr-memberpicker-initial">{`${initial}（${people.length}人）`}</h3>
       {people.map((person) => (
-        <label key={person.id} className="zr-pickrow">
+        <PickLine key={person.id} as="label">
           <input
             type="checkbox"
             checked={chosen.has(person.id)}
@@ -120,18 +118,9 @@ function Candidates({ vm }: { vm: MemberPickerVM }) {
             onChange={() => vm.toggle(person)}
           />
           <Checkbox checked={chosen.has(person.id)} />
-          <Face person={person} />
-        </label>
+          <PickFace avatar={person.avatar} name={person.name} />
+        </PickLine>
       ))}
     </section>
   ));
-}
-
-function Face({ person }: { person: IndexTableItem }) {
-  return (
-    <>
-      <ZRAvatar src={person.avatar} />
-      <span className="zr-pickrow-name">{person.name}</span>
-    </>
-  );
 }

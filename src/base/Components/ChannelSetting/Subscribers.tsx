@@ -5,12 +5,12 @@ import { type RouteContext, RouteContextConfig } from '../../Service/Route';
 import type { ChannelSettingRouteData } from '../../Service/RouteData';
 import { ZRApp } from '../../Service/ZRApp';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { SmallTable, SmallTableCell, SmallTableIcon } from '../List/SmallTable';
 import { Icon, type IconName } from '../Look/Icon';
 import { memberGrid } from './memberGrid';
 import { groupNameOf } from './memberNames';
 import { SubscriberList } from './SubscriberList';
 import { showMember } from './showMember';
-import '../List/smallTable.css';
 import './subscribers.css';
 
 export interface SubscribersProps {
@@ -35,18 +35,15 @@ export function Subscribers(props: SubscribersProps) {
   };
   return (
     <>
-      <div className="zr-smalltable">
+      <SmallTable>
         {members.map((member) => (
-          <button
+          <SmallTableCell
             key={member.uid}
-            type="button"
-            className="zr-smalltable-cell"
             title={groupNameOf(member)}
+            face={<ZRAvatar channel={new Channel(member.uid, ChannelTypePerson)} />}
+            name={groupNameOf(member)}
             onClick={() => showMember(channel, member)}
-          >
-            <ZRAvatar channel={new Channel(member.uid, ChannelTypePerson)} />
-            <span className="zr-smalltable-name">{groupNameOf(member)}</span>
-          </button>
+          />
         ))}
         {showAdd && ZRApp.endpoints.organizationalTool(channel, face('userplus', '邀请', withCaptions))}
         {showRemove && (
@@ -54,7 +51,7 @@ export function Subscribers(props: SubscribersProps) {
             {face('userminus', '移除', withCaptions)}
           </button>
         )}
-      </div>
+      </SmallTable>
       {hasMore && (
         <button type="button" className="zr-subscribers-more" onClick={showAll}>
           查看更多群成员
@@ -67,11 +64,10 @@ export function Subscribers(props: SubscribersProps) {
 
 function face(icon: IconName, label: string, withCaption: boolean): ReactNode {
   return (
-    <span className="zr-smalltable-cell" title={label}>
-      <span className="zr-smalltable-add" role="img" aria-label={withCaption ? undefined : label}>
-        <Icon name={icon} size={20} />
-      </span>
-      {withCaption && <span className="zr-smalltable-name">{label}</span>}
-    </span>
+    <SmallTableCell
+      title={label}
+      face={<SmallTableIcon icon={icon} label={withCaption ? undefined : label} />}
+      name={withCaption ? label : undefined}
+    />
   );
 }

@@ -17,13 +17,26 @@ interface PickRowProps {
   onClick: () => void;
 }
 
+/** The same look around other content, for lines that are no button. */
+export function PickLine({ as: Line, children }: { as: 'li' | 'label'; children: ReactNode }) {
+  return <Line className="zr-pickrow">{children}</Line>;
+}
+
+export function PickFace({ channel, avatar, name }: Pick<PickRowProps, 'channel' | 'avatar' | 'name'>) {
+  return (
+    <>
+      <ZRAvatar channel={channel} src={avatar} />
+      <span className="zr-pickrow-name">{name}</span>
+    </>
+  );
+}
+
 /** A person or group in a list to choose from. */
 export function PickRow({ channel, avatar, name, note, checked, disabled, onClick }: PickRowProps) {
   return (
     <button type="button" className="zr-pickrow" disabled={disabled} aria-pressed={checked} onClick={onClick}>
       {checked !== undefined && <Checkbox checked={checked || disabled} />}
-      <ZRAvatar channel={channel} src={avatar} />
-      <span className="zr-pickrow-name">{name}</span>
+      <PickFace channel={channel} avatar={avatar} name={name} />
       {note && <span className="zr-pickrow-note">{note}</span>}
     </button>
   );

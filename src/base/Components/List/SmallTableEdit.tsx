@@ -1,5 +1,4 @@
-import { Icon } from '../Look/Icon';
-import './smallTable.css';
+import { SmallTable, SmallTableCell, SmallTableIcon } from './SmallTable';
 
 export interface SmallTableEditItem {
   id: string;
@@ -20,27 +19,25 @@ export interface SmallTableEditProps {
 /** A grid of people, ended by a cell that adds one. */
 export function SmallTableEdit({ items, onAdd, addTitle = '添加' }: SmallTableEditProps) {
   return (
-    <div className="zr-smalltable">
-      {items.map((item) => (
-        <div key={item.id} className="zr-smalltable-cell" title={item.name}>
-          <img src={item.icon} alt="" data-avatar="person" />
-          <span className="zr-smalltable-name">{item.name}</span>
-          {item.showAction ? (
+    <SmallTable>
+      {items.map(({ id, icon, name, showAction, onAction }) => (
+        <SmallTableCell
+          key={id}
+          title={name}
+          face={<img src={icon} alt="" data-avatar="person" />}
+          name={name}
+        >
+          {showAction && (
             <button
               type="button"
               className="zr-smalltable-remove"
-              aria-label={`移除${item.name}`}
-              onClick={() => item.onAction?.()}
+              aria-label={`移除${name}`}
+              onClick={() => onAction?.()}
             />
-          ) : null}
-        </div>
+          )}
+        </SmallTableCell>
       ))}
-      <button type="button" className="zr-smalltable-cell" onClick={() => onAdd?.()}>
-        <span className="zr-smalltable-add">
-          <Icon name="plus" size={20} />
-        </span>
-        <span className="zr-smalltable-name">{addTitle}</span>
-      </button>
-    </div>
+      <SmallTableCell face={<SmallTableIcon icon="plus" />} name={addTitle} onClick={() => onAdd?.()} />
+    </SmallTable>
   );
 }
