@@ -1,19 +1,36 @@
-import './loginScene.css';
 import { useEffect, useState } from 'react';
-import { loginScene } from './sceneBars';
+import { Scene, type SceneRange } from '../base/Components/Look/Scene';
+import './loginScene.css';
 
-/** The lamp's light in the water: how far below the horizon, and from where to where beside its middle. */
-const glints = [
-  [24, -30, 30],
-  [41, -7, 28],
-  [58, -44, 36],
-  [75, -20, 10],
-  [92, -34, 15],
-];
+const near: SceneRange = {
+  bar: 8,
+  step: 14,
+  tallest: 360,
+  // A tall peak on broad slopes, with a lower one at each side; and one at the far right.
+  peaks: [
+    { at: 0.23, height: 1, reach: 0.09 },
+    { at: 0.19, height: 0.48, reach: 0.13 },
+    { at: 0.11, height: 0.43, reach: 0.057 },
+    { at: 0.36, height: 0.47, reach: 0.043 },
+    { at: 0.39, height: 0.18, reach: 0.06 },
+    { at: 0.96, height: 0.35, reach: 0.11 },
+  ],
+};
+const far: SceneRange = {
+  bar: 4,
+  step: 9,
+  tallest: 220,
+  peaks: [
+    { at: 0.08, height: 0.64, reach: 0.125 },
+    { at: 0.48, height: 0.8, reach: 0.125 },
+    { at: 0.74, height: 0.5, reach: 0.15 },
+    { at: 1, height: 1, reach: 0.13 },
+  ],
+};
 
 const windowSize = () => [window.innerWidth, window.innerHeight];
 
-/** An island of voices above the water. */
+/** What the login cards stand in front of. */
 export function LoginScene() {
   const [[width, height], setSize] = useState(windowSize);
   useEffect(() => {
@@ -21,47 +38,19 @@ export function LoginScene() {
     window.addEventListener('resize', follow);
     return () => window.removeEventListener('resize', follow);
   }, []);
-  const { horizon, top, near, far, lamp } = loginScene(width, height);
-
+  const isSmall = width <= 1280 || height <= 720;
+  const scaled = (range: SceneRange) => (isSmall ? { ...range, tallest: range.tallest / 2 } : range);
   return (
-    <div className="zr-login-scene" aria-hidden="true">
-      <svg width={width} height={height} fill="none" strokeLinecap="round" role="presentation">
-        <defs>
-          {['near', 'far', 'mirror'].map((range) => (
-            <linearGradient
-              key={range}
-              id={`zr-login-${range}`}
-              className={`is-${range}`}
-              gradientUnits="userSpaceOnUse"
-              x1="0"
-              x2="0"
-              y1={top}
-              y2={horizon}
-            >
-              <stop />
-              <stop offset="1" />
-            </linearGradient>
-          ))}
-        </defs>
-        <path d={far} strokeWidth="4" stroke="url(#zr-login-far)" />
-        {lamp && <circle className="zr-login-lamp" cx={lamp.x} cy={lamp.y} r="52" />}
-        <path d={near} strokeWidth="8" stroke="url(#zr-login-near)" />
-        <path className="zr-login-waterline" d={`M0 ${horizon + 0.5}H${width}`} />
-        <path
-          d={near}
-          strokeWidth="8"
-          stroke="url(#zr-login-mirror)"
-          transform={`translate(0 ${horizon * 1.42}) scale(1 -.42)`}
-        />
-        {lamp && (
-          <path
-            className="zr-login-glints"
-            d={glints
-              .map(([below, from, to]) => `M${lamp.x + from} ${horizon + below}H${lamp.x + to}`)
-              .join('')}
-          />
-        )}
-      </svg>
-    </div>
+    <Scene
+      className="zr-login-scene"
+      width={width}
+      height={height}
+      near={scaled(near)}
+      far={scaled(far)}
+      // Small windows have none.
+      lamp={
+        isSmall ? undefined : { x: Math.round(width * 0.317), y: Math.round(height * 0.76) - 210, radius: 52 }
+      }
+    />
   );
 }

@@ -1,6 +1,7 @@
 import type { MouseEvent, ReactNode } from 'react';
 import { FileTypePicture } from '../../base/Components/Look/FileTypePicture';
 import { Icon } from '../../base/Components/Look/Icon';
+import { PictureMark } from '../../base/Components/Look/PictureMark';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { onlyText } from '../../base/Utils/jsonValues';
 import { linkPieces } from '../links';
@@ -47,7 +48,7 @@ function Body({ item, onPreview }: FavoriteCardProps) {
       return (
         <span className="zr-favorite-picture">
           {address && <video className="zr-picture" src={address} preload="metadata" muted playsInline />}
-          <span className="zr-favorite-mark">视频</span>
+          <PictureMark text="视频" />
         </span>
       );
     case 'file': {

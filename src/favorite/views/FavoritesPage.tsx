@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { type MouseEvent, useRef, useState } from 'react';
 import { ContextMenus, type ContextMenusContext } from '../../base/Components/ContextMenus/ContextMenus';
 import { Checkbox } from '../../base/Components/Form/Checkbox';
+import { PageBar } from '../../base/Components/Layout/PageBar';
 import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { lateView } from '../../base/Components/Look/lateView';
@@ -43,10 +44,7 @@ function Page({ vm }: { vm: FavoritesVM }) {
   const withPressed = (action: (record: FavoriteRecord) => void) => () => pressed && action(pressed);
   return (
     <div className="zr-favorites">
-      <header className="zr-favorites-header">
-        <IconButton icon="left" label="返回收藏分类" onClick={() => ZRApp.routeRight.pop()} />
-        <h1>{title}</h1>
-      </header>
+      <PageBar title={title} backLabel="返回收藏分类" onBack={() => ZRApp.routeRight.pop()} />
       <div className="zr-favorites-list" onScroll={() => menu.current?.hide()}>
         <Content vm={vm} pressed={pressed} onMenu={showMenu} onPreview={setPreview} />
       </div>

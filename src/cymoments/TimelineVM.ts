@@ -1,0 +1,110 @@
+import { toast } from '../base/Components/Look/toast';
+import { LatestRead } from '../base/Service/LatestRead';
+import { markMomentsFeedRead } from '../base/Service/MomentsPreferences';
+import { ProviderListener } from '../base/Service/Provider';
+import { ZRApp } from '../base/Service/ZRApp';
+import { toMomentsApiError } from './api/MomentsApiError';
+import { sharedMomentsRepository } from './api/MomentsRepository';
+import { type MomentRecord, mergeMomentsByNo } from './model/records';
+import { renewTimeline, type Timeline } from './model/timeline';
+import { momentsUIStore } from './state/uiStore';
+
+/** The moments of all friends, or of one person, page by page. */
+export class TimelineVM extends ProviderListener {
+  timeline: Timeline = { items: [], pageIndex: 0, hasMore: false };
+  readonly reading = new LatestRead(() => this.notifyListener());
+  /** What is being read, or failed, is a further page. */
+  private readsMore = false;
+  private stop?: () => void;
+
+  constructor(
+    /** Empty for the moments of all. */
+    private readonly uid: string,
+  ) {
+    super();
+  }
+
+  get items(): MomentRecord[] {
+    return this.timeline.items;
+  }
+
+  /** Before the first answer there is nothing to tell either. */
+  get loading(): boolean {
+    return !this.readsMore && (this.reading.loading || (!this.timeline.pageIndex && !this.reading.error));
+  }
+
+  get loadingMore(): boolean {
+    return this.readsMore && this.reading.loading;
+  }
+
+  override didMount(): void {
+    this.stop = momentsUIStore.onRefresh(() => this.load(true));
+    this.load();
+  }
+
+  override didUnMount(): void {
+    this.stop?.();
+    this.reading.drop();
+  }
+
+  /** Reads the first page. What is shown stays until then; with `keepOlder` also what lies beyond that page. */
+  load(keepOlder = false): Promise<boolean> {
+    return this.read(1, (first) => (keepOlder ? renewTimeline(this.timeline, first) : first));
+  }
+
+  loadMore(): Promise<boolean> {
+    return this.read(this.timeline.pageIndex + 1, (page) => ({
+      ...page,
+      items: mergeMomentsByNo(this.items, page.items),
+    }));
+  }
+
+  /** Repeats what has failed. */
+  retry(): Promise<boolean> {
+    return this.readsMore ? this.loadMore() : this.load();
+  }
+
+  readonly replace = (moment: MomentRecord): void => {
+    this.setItems(this.items.map((one) => (one.momentNo === moment.momentNo ? moment : one)));
+  };
+
+  readonly remove = (momentNo: string): void => {
+    this.setItems(this.items.filter((one) => one.momentNo !== momentNo));
+  };
+
+  /** Makes sure that the list has the moment, at its top when it lies further back. Tells whether it does. */
+  async bring(momentNo: string): Promise<boolean> {
+    if (this.items.some((one) => one.momentNo === momentNo)) return true;
+    try {
+      const moment = await sharedMomentsRepository.detail(momentNo);
+      this.setItems(mergeMomentsByNo([moment], this.items));
+      return true;
+    } catch (failure) {
+      toast.error(toMomentsApiError(failure).message);
+      return false;
+    }
+  }
+
+  private setItems(items: MomentRecord[]): void {
+    this.timeline = { ...this.timeline, items };
+    this.notifyListener();
+  }
+
+  private read(pageIndex: number, merge: (page: Timeline) => Timeline): Promise<boolean> {
+    this.readsMore = pageIndex > 1;
+    return this.reading.run(
+      () => sharedMomentsRepository.list({ pageIndex, uid: this.uid }),
+      (page) => {
+        this.timeline = merge(page);
+        if (this.uid) return;
+        markMomentsFeedRead();
+        ZRApp.menus.refresh();
+      },
+      (failure) => {
+        const error = toMomentsApiError(failure);
+        if (error.isGone) this.timeline = { items: [], pageIndex: 0, hasMore: false };
+        return error.message || '朋友圈加载失败';
+      },
+    );
+  }
+}

@@ -1,0 +1,93 @@
+import { memo, useState } from 'react';
+import { Icon } from '../../base/Components/Look/Icon';
+import { IconButton } from '../../base/Components/Look/IconButton';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { MOMENT_PRIVACY_LABELS } from '../model/privacy';
+import type { MomentRecord } from '../model/records';
+import { formatMomentTimeOrRaw } from '../model/times';
+import { type CommentDraft, MomentComposer } from './MomentComposer';
+import { MomentInteractions } from './MomentInteractions';
+import { MomentMediaGrid } from './MomentMediaGrid';
+import { PersonButton } from './PersonButton';
+import { type MomentChanges, useMomentActions } from './useMomentActions';
+import './momentCard.css';
+
+export interface MomentCardProps extends MomentChanges {
+  moment: MomentRecord;
+  /** Just opened from a notice. */
+  focused?: boolean;
+  /** The detail tells likes and comments at length. */
+  variant?: 'feed' | 'detail';
+}
+
+export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
+  const { moment, focused = false, variant = 'feed', onChanged, onDeleted } = props;
+  const { publisher, publisherName, text, address, createdAt, privacyType } = moment;
+  const { busy, toggleLike, comment, deleteComment, deleteMoment } = useMomentActions(moment, {
+    onChanged,
+    onDeleted,
+  });
+  /** Of the comment, while its box is open. */
+  const [draft, setDraft] = useState<CommentDraft>();
+  const { activeUID } = ZRApp.loginInfo;
+  const isOwn = !!activeUID && publisher === activeUID;
+  const isLiked = !!activeUID && moment.likes.some(({ uid }) => uid === activeUID);
+  const send = () => {
+    if (!draft) return;
+    // What was written meanwhile stays.
+    const sent = () => setDraft((current) => (current === draft ? undefined : current));
+    comment(draft.text.trim(), draft.answers, sent);
+  };
+  return (
+    <article className={focused ? 'zr-moment is-focused' : 'zr-moment'} data-moment={moment.momentNo}>
+      <PersonButton uid={publisher} name={publisherName || '用户'} avatarSize={44} />
+      <div className="zr-moment-body">
+        <header className="zr-moment-header">
+          <PersonButton uid={publisher} name={publisherName || publisher} />
+          {isOwn && <IconButton small icon="trash" label="删除动态" disabled={busy} onClick={deleteMoment} />}
+        </header>
+        {text && <p className="zr-moment-text">{text}</p>}
+        <MomentMediaGrid moment={moment} alt={`${publisherName || '好友'}发布的图片`} />
+        {address && (
+          <p className="zr-moment-place">
+            <Icon name="place" size={14} />
+            {address}
+          </p>
+        )}
+        <footer className="zr-moment-footer">
+          <span>{formatMomentTimeOrRaw(createdAt)}</span>
+          {isOwn && <span className="zr-moment-privacy">{MOMENT_PRIVACY_LABELS[privacyType]}</span>}
+          <button
+            type="button"
+            className={isLiked ? 'zr-moment-action is-liked' : 'zr-moment-action'}
+            title={isLiked ? '取消赞' : '赞'}
+            aria-pressed={isLiked}
+            disabled={busy}
+            onClick={toggleLike}
+          >
+            <Icon name="like" size={16} selected={isLiked} />
+            {isLiked ? '取消' : '赞'}
+          </button>
+          <button
+            type="button"
+            className="zr-moment-action"
+            title="评论"
+            disabled={busy}
+            onClick={() => setDraft(draft ? undefined : { text: '' })}
+          >
+            <Icon name="comment" size={16} />
+            评论
+          </button>
+        </footer>
+        <MomentInteractions
+          moment={moment}
+          variant={variant}
+          busy={busy}
+          onAnswer={(answers) => setDraft({ text: draft?.text ?? '', answers })}
+          onDelete={deleteComment}
+        />
+        {draft && <MomentComposer draft={draft} busy={busy} onChange={setDraft} onSend={send} />}
+      </div>
+    </article>
+  );
+});

@@ -1,0 +1,58 @@
+import { useEffect, useRef } from 'react';
+import { PageBar } from '../../base/Components/Layout/PageBar';
+import { Failed, Loading } from '../../base/Components/Look/States';
+import { Provider } from '../../base/Service/Provider';
+import { MomentDetailVM } from '../MomentDetailVM';
+import { MomentCard } from './MomentCard';
+import type { MomentChanges } from './useMomentActions';
+import './momentDetailView.css';
+
+interface MomentDetailViewProps extends MomentChanges {
+  momentNo: string;
+  onBack: () => void;
+}
+
+/** One of the user's own moments, with all that others did with it. */
+export function MomentDetailView(props: MomentDetailViewProps) {
+  return (
+    <Provider
+      create={() => new MomentDetailVM(props.momentNo)}
+      render={(vm) => <View vm={vm} {...props} />}
+    />
+  );
+}
+
+function View({ vm, onBack, onChanged, onDeleted }: MomentDetailViewProps & { vm: MomentDetailVM }) {
+  const back = useRef<HTMLButtonElement>(null);
+  useEffect(() => back.current?.focus(), []);
+  return (
+    <section className="zr-moment-detail" aria-label="动态详情">
+      <PageBar title="详情" backLabel="返回我的动态" backButton={back} onBack={onBack} />
+      <div className="zr-moment-detail-body" aria-live="polite">
+        <Content
+          vm={vm}
+          onChanged={(moment) => {
+            vm.replace(moment);
+            onChanged(moment);
+          }}
+          onDeleted={(momentNo) => {
+            onDeleted(momentNo);
+            onBack();
+          }}
+        />
+      </div>
+    </section>
+  );
+}
+
+function Content({ vm, ...changes }: MomentChanges & { vm: MomentDetailVM }) {
+  const { moment, reading } = vm;
+  if (reading.error) {
+    return <Failed message={reading.error} retryText="重新加载" onRetry={() => vm.load()} />;
+  }
+  return moment ? (
+    <MomentCard moment={moment} variant="detail" {...changes} />
+  ) : (
+    <Loading text="正在加载动态…" />
+  );
+}

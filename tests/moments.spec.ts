@@ -1,0 +1,180 @@
+import type { Page } from '@playwright/test';
+import type { SeedName } from '../service/seed/people.ts';
+import { type Corvale, expect, test } from './fixture.ts';
+
+test.use({ serviceOptions: { controlled: true } });
+
+async function openMoments(corvale: Corvale, name: SeedName): Promise<Page> {
+  const page = await corvale.open(name);
+  await page.getByRole('button', { name: /^朋友圈/ }).click();
+  await expect(page.getByRole('button', { name: '刷新朋友圈' })).toBeEnabled();
+  return page;
+}
+
+const card = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text });
+const publisher = (page: Page) => page.getByRole('dialog', { name: '发布朋友圈' });
+const post = (corvale: Corvale, name: SeedName, text: string) =>
+  corvale.request(name, 'POST', 'moments', { text }) as Promise<{ moment_no: string }>;
+
+async function startWriting(page: Page, text: string): Promise<void> {
+  await page.getByRole('button', { name: '发布动态' }).click();
+  await publisher(page).getByRole('textbox').fill(text);
+}
+
+test('a moment for one friend reaches that friend alone, who can answer it', async ({ corvale }) => {
+  const author = await openMoments(corvale, '知夏');
+  const [friend, stranger] = await Promise.all([corvale.open('南栖'), openMoments(corvale, '小满')]);
+  await startWriting(author, '只说给你听');
+  const pick = async (title: string) => {
+    const picker = author.getByRole('dialog', { name: title });
+    await picker.getByRole('button', { name: '南栖' }).click();
+    await picker.getByRole('button', { name: '确认' }).click();
+    await expect(picker).toBeHidden();
+  };
+  await publisher(author).getByRole('combobox', { name: '谁可以看' }).click();
+  await author.locator('.ant-select-item-option', { hasText: '部分可见' }).click();
+  await pick('选择可见范围');
+  await publisher(author)
+    .getByRole('button', { name: /^提醒谁看/ })
+    .click();
+  await pick('提醒谁看');
+  await publisher(author).getByRole('button', { name: '确定' }).click();
+  await expect(card(author, '只说给你听')).toContainText('部分可见');
+
+  // One for the new moment, one for the reminder.
+  await expect(friend.getByRole('button', { name: /^朋友圈/ })).toHaveText('朋友圈2');
+  await friend.getByRole('button', { name: /^朋友圈/ }).click();
+  await expect(card(friend, '只说给你听')).toBeVisible();
+  await friend.getByRole('button', { name: '互动消息，1条未读' }).click();
+  await expect(friend.getByRole('dialog', { name: '全部互动消息' })).toContainText('提醒你查看这条动态');
+  await friend.keyboard.press('Escape');
+  await card(friend, '只说给你听').getByRole('button', { name: '评论' }).click();
+  await friend.getByPlaceholder('说点什么吧...').fill('听到了');
+  await friend.keyboard.press('Control+Enter');
+
+  await expect(card(author, '只说给你听')).toContainText('南栖：听到了');
+  await author.getByRole('button', { name: '互动消息，1条未读' }).click();
+  const notices = author.getByRole('dialog', { name: '全部互动消息' });
+  await expect(notices).toContainText('听到了');
+  await card(friend, '只说给你听').getByRole('button', { name: '删除' }).click();
+  await friend.getByRole('dialog', { name: '删除评论' }).getByRole('button', { name: '删除' }).click();
+  await expect(notices).toContainText('暂无互动消息');
+
+  await stranger.getByRole('button', { name: '刷新朋友圈' }).click();
+  await expect(stranger.getByText('暂无朋友圈动态')).toBeVisible();
+  await expect(stranger.getByRole('button', { name: /^朋友圈/ })).toHaveText('朋友圈');
+});
+
+/** A film as a phone would make one. */
+async function makeFilm(page: Page): Promise<Buffer> {
+  const bytes = await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 180 });
+    const context = canvas.getContext('2d')!;
+    const recorder = new MediaRecorder(canvas.captureStream(25), { mimeType: 'video/mp4' });
+    const parts: Blob[] = [];
+    recorder.ondataavailable = ({ data }) => parts.push(data);
+    const ended = new Promise((resolve) => {
+      recorder.onstop = resolve;
+    });
+    recorder.start();
+    for (let frame = 0; frame < 40; frame += 1) {
+      context.fillStyle = `hsl(${frame * 9} 80% 50%)`;
+      context.fillRect(0, 0, 320, 180);
+      await new Promise((resolve) => setTimeout(resolve, 25));
+    }
+    recorder.stop();
+    await ended;
+    return [...new Uint8Array(await new Blob(parts).arrayBuffer())];
+  });
+  return Buffer.from(bytes);
+}
+
+test('a film is sent after its cover, and a failed moment goes out without sending them again', async ({
+  corvale,
+}) => {
+  const control = corvale.control!;
+  const page = await openMoments(corvale, '知夏');
+  await startWriting(page, '看海');
+  await publisher(page).getByRole('button', { name: '高级设置' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await publisher(page).getByRole('button', { name: '视频' }).click();
+  await (await chooser).setFiles({ name: 'sea.mp4', mimeType: 'video/mp4', buffer: await makeFilm(page) });
+  await expect(publisher(page).locator('video')).toBeVisible();
+
+  control.next('POST moments', { fail: 500 });
+  await publisher(page).getByRole('button', { name: '确定' }).click();
+  await expect(publisher(page).getByRole('alert')).toBeVisible();
+  const uploads = () =>
+    control.requests.filter(({ method, path }) => method === 'GET' && path === 'file/upload');
+  expect(uploads().map(({ query }) => new URLSearchParams(query).get('path')?.match(/\.\w+/)?.[0])).toEqual([
+    '.jpg',
+    '.mp4',
+  ]);
+  await publisher(page).getByRole('button', { name: '重试发布' }).click();
+  await expect(publisher(page)).toBeHidden();
+  expect(uploads()).toHaveLength(2);
+  const sent = control.requests.findLast(({ method, path }) => method === 'POST' && path === 'moments');
+  expect(sent!.body).toMatchObject({
+    video_cover_path: expect.stringMatching(/^file\/preview\/moment\/\w+\.jpg$/),
+    video_path: expect.stringMatching(/^file\/preview\/moment\/\w+\.mp4$/),
+  });
+
+  const friend = await openMoments(corvale, '南栖');
+  const film = card(friend, '看海').locator('video');
+  await film.evaluate((video: HTMLVideoElement) => {
+    video.muted = true;
+    return video.play();
+  });
+  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
+});
+
+test('asked whether to give up an upload, one can still let it go on', async ({ corvale }) => {
+  const page = await openMoments(corvale, '知夏');
+  await startWriting(page, '慢慢来');
+  const chooser = page.waitForEvent('filechooser');
+  await publisher(page).getByRole('button', { name: '添加图片' }).click();
+  await (await chooser).setFiles('service/seed/files/tea.jpg');
+  await expect(publisher(page).getByAltText('待发布图片')).toBeVisible();
+  const upload = corvale.control!.next('POST file/upload', 'hold');
+  await publisher(page).getByRole('button', { name: '确定' }).click();
+  await upload.matched;
+  await publisher(page).getByRole('button', { name: '取消上传' }).click();
+  const question = page.getByRole('dialog', { name: '取消发布' });
+  await expect(question).toBeVisible();
+  upload.release();
+  // All is sent, but the answer is still to come.
+  await expect(publisher(page).getByRole('progressbar')).toHaveAttribute('aria-valuenow', '100');
+  await question.getByRole('button', { name: '取消' }).click();
+  await expect(publisher(page)).toBeHidden();
+  await expect(card(page, '慢慢来')).toBeVisible();
+});
+
+test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) => {
+  for (let number = 1; number <= 8; number += 1) await post(corvale, '顾北', `第${number}天`);
+  const { moment_no } = await post(corvale, '知夏', '今天');
+  for (let number = 1; number <= 3; number += 1) await post(corvale, '顾北', `又${number}天`);
+  const page = await openMoments(corvale, '知夏');
+
+  const write = async (where: string) => {
+    const own = card(page, '今天');
+    await own.getByRole('button', { name: '评论' }).first().click();
+    const box = page.getByPlaceholder('说点什么吧...');
+    await box.pressSequentially('写了一半');
+    const before = await box.boundingBox();
+    const reads = () => corvale.control!.requests.filter(({ path }) => path === where).length;
+    const count = reads();
+    await corvale.request('南栖', 'PUT', `moments/${moment_no}/${where === 'moments' ? 'like' : 'unlike'}`);
+    await expect.poll(reads).toBe(count + 1);
+    await expect(own.getByText('南栖 赞了')).toHaveCount(where === 'moments' ? 1 : 0);
+    await page.keyboard.type('，继续');
+    await expect(box).toHaveValue('写了一半，继续');
+    return { before, after: await box.boundingBox() };
+  };
+  await card(page, '今天').scrollIntoViewIfNeeded();
+  const feed = await write('moments');
+  // The line of likes stands between the moment and what is written below it.
+  expect(Math.abs(feed.after!.y - feed.before!.y)).toBeLessThan(50);
+  await page.getByRole('button', { name: '我的动态' }).click();
+  await page.getByRole('button', { name: '查看动态：今天' }).click();
+  await write(`moments/${moment_no}`);
+});
