@@ -1,9 +1,9 @@
 import { Convert } from '../base/Service/Convert';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
-import { logFailure } from '../base/Utils/Failure';
+import { logFailure, type RequestFailure } from '../base/Utils/Failure';
 import { im } from '../im';
-import { Channel, type ChannelInfo, type Subscriber } from '../im/Channel';
+import { Channel, type ChannelInfo, Subscriber } from '../im/Channel';
 import type { Conversation, ConversationExtra } from '../im/Conversation';
 import type { Message } from '../im/Message';
 import type { ChannelReply } from '../im/records';
@@ -52,8 +52,15 @@ async function fetchChannelInfo(channel: Channel): Promise<ChannelInfo> {
 
 async function syncSubscribers(channel: Channel, version: number): Promise<Subscriber[]> {
   const path = `groups/${encodeURIComponent(channel.channelID)}/membersync`;
-  const members = await ZRApp.apiClient.get<Reply[] | undefined>(path, { param: { version, limit: 10000 } });
-  return sortedByRole((members || []).map(toSubscriber));
+  try {
+    const param = { version, limit: 10000 };
+    const members = await ZRApp.apiClient.get<Reply[] | undefined>(path, { param });
+    return sortedByRole((members || []).map(toSubscriber));
+  } catch (failure) {
+    if ((failure as RequestFailure).status !== 400) throw failure;
+    // Refused to whoever is no member any more. Then the settings of the chat must not offer what only members can do.
+    return [Object.assign(new Subscriber(), { uid: ZRApp.loginInfo.uid, isDeleted: 1 })];
+  }
 }
 
 /** The infos of all listed channels are cached before the list is given. */

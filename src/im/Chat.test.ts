@@ -146,7 +146,10 @@ describe('sending', () => {
     const message = client.chatManager.send(new MessageText('a'), ann);
     const refused = { message_id: '', message_seq: 0, reason: Reason.notAllowSend };
     service.socket.tell(ackOf(service.socket.sent[0]!, 0, refused));
-    await expect(message.acknowledged).rejects.toMatchObject({ reasonCode: 11, msg: '你已被禁言或全员禁言' });
+    await expect(message.acknowledged).rejects.toMatchObject({
+      reasonCode: 11,
+      msg: '你们还不是好友，或一方已将另一方加入黑名单',
+    });
     expect(message.status).toBe(MessageStatus.Fail);
   });
 

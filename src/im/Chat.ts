@@ -175,7 +175,11 @@ export class Chat implements ChatManager {
   private expectAnswer(message: Message): Sent {
     let sent!: Sent;
     const answer = new Promise<void>((accept, reject) => {
-      sent = { message, accept, refuse: (reason) => reject(sendRefused(reason)) };
+      sent = {
+        message,
+        accept,
+        refuse: (reason) => reject(sendRefused(reason, message.channel.channelType)),
+      };
     });
     message.acknowledged = looseEnd(answer);
     this.open.set(message.clientMsgNo, sent);

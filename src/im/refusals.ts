@@ -1,5 +1,5 @@
 import { SendRefused } from './Message';
-import { Reason } from './wire';
+import { ChannelTypeGroup, Reason } from './wire';
 
 const texts: Record<number, string> = {
   [Reason.subscriberNotExist]: '您已被踢出群聊。',
@@ -10,6 +10,15 @@ const texts: Record<number, string> = {
   [Reason.systemError]: '系统错误',
 };
 
-export function sendRefused(reasonCode: number): SendRefused {
-  return new SendRefused(reasonCode, texts[reasonCode] ?? '发送失败，请重试');
+/** Between two, nobody can be silenced. */
+const NO_FRIENDS = '你们还不是好友，或一方已将另一方加入黑名单';
+
+/** Why a chat of this type doesn't take a message; nothing for reasons of which the user need not know more. */
+export function refusalText(reasonCode: number, channelType: number): string | undefined {
+  const isSilenced = reasonCode === Reason.inBlacklist || reasonCode === Reason.notAllowSend;
+  return isSilenced && channelType !== ChannelTypeGroup ? NO_FRIENDS : texts[reasonCode];
+}
+
+export function sendRefused(reasonCode: number, channelType: number): SendRefused {
+  return new SendRefused(reasonCode, refusalText(reasonCode, channelType) ?? '发送失败，请重试');
 }

@@ -103,6 +103,10 @@ export const groupManagement: Routes = (api, service) => {
     const members = membersWho(params.no, new Fields(body).texts('uids'), (member) => !member.role);
     for (const member of members) store.changeMember(params.no, member.uid, { status: 2 });
     membersChanged(service, params.no);
+    // The group's events no longer reach them, but their pages must learn that they are out.
+    const uids = members.map((member) => member.uid);
+    const about = { channel: groupKey(params.no), cmd: 'memberUpdate', param: { group_no: params.no } };
+    if (uids.length) events.command({ uids }, about);
     return {};
   });
 
@@ -121,7 +125,8 @@ export const groupManagement: Routes = (api, service) => {
     const uids = [...store.membersOf(no)].map((member) => member.uid);
     store.groups.patch(no, { gone: 1 });
     for (const member of uids) leave(store, no, member);
-    events.command({ uids }, { channel: groupKey(no), cmd: 'conversationDeleted' });
+    const param = { disbanded: 1 };
+    events.command({ uids }, { channel: groupKey(no), from: uid, cmd: 'conversationDeleted', param });
     return {};
   });
 

@@ -2,7 +2,8 @@ import { Component, type CSSProperties, createRef, type MouseEvent, type ReactNo
 import { im } from '../../im';
 import { Channel, type ChannelInfo } from '../../im/Channel';
 import { MessageStatus } from '../../im/Message';
-import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { refusalText } from '../../im/refusals';
+import { ChannelTypeGroup, ChannelTypePerson, Reason } from '../../im/wire';
 import { subscribeAvatar } from '../Components/Avatar/avatarSignals';
 import { Checkbox } from '../Components/Form/Checkbox';
 import { MessageContentTypeConst, MessageReasonCode } from '../Service/Const';
@@ -42,11 +43,12 @@ const positionClass = {
   [BubblePosition.single]: ' single',
 };
 
+const SILENCED = '你已被禁言或全员禁言';
 const reasonText: Record<number, string> = {
   [MessageReasonCode.reasonSubscriberNotExist]: '您已被踢出群聊。',
-  [MessageReasonCode.reasonNotAllowSend]: '你已被禁言或全员禁言',
-  [MessageReasonCode.reasonNotInWhitelist]: '你已被禁言或全员禁言',
-  [MessageReasonCode.reasonInBlacklist]: '你已被禁言或全员禁言',
+  [MessageReasonCode.reasonNotAllowSend]: SILENCED,
+  [MessageReasonCode.reasonNotInWhitelist]: SILENCED,
+  [MessageReasonCode.reasonInBlacklist]: SILENCED,
   [MessageReasonCode.reasonSystemError]: '系统错误',
 };
 
@@ -133,7 +135,9 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
 
   /** Nothing when the user can't do anything about the reason. */
   getMessageErrorReason(): string | undefined {
-    return reasonText[this.props.message.reasonCode];
+    const { reasonCode, channel } = this.props.message;
+    const text = reasonText[reasonCode];
+    return text === SILENCED ? refusalText(Reason.notAllowSend, channel.channelType) : text;
   }
 
   getAppearanceSignature(): string {

@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, type ReactNode } from 'react';
+import { type ComponentType, createElement, type ReactElement, type ReactNode } from 'react';
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
@@ -68,6 +68,9 @@ export class EndpointCommon {
   /** Of the conversation that was opened last. */
   private pageKey = '';
   private readonly _onLogins = new Listeners<[]>('A step after the login failed');
+  /** The page of the open chat, or of the last one. */
+  private page?: ReactElement;
+  private isOpenAlready = false;
 
   constructor(
     private readonly host: ConversationHost,
@@ -91,6 +94,7 @@ export class EndpointCommon {
 
   /** Opens the conversation in the right pane, at its first unread message unless told otherwise. */
   showConversation(channel: Channel, opts?: ShowConversationOptions): void {
+    this.isOpenAlready = channel.isEqual(this.host.openChannel);
     this.host.openChannel = channel;
     EndpointManager.shared.invoke(EndpointID.showConversation, { channel, opts });
     this.host.notifyListener();
@@ -110,6 +114,8 @@ export class EndpointCommon {
       ({ channel, opts }: { channel: Channel; opts?: ShowConversationOptions }) => {
         const seq = opts?.initLocateMessageSeq || 0;
         if (seq > 0) this.openPage(channel, seq, true);
+        // The same element: its reply, place and pages stay, whatever was unread when it was opened.
+        else if (this.isOpenAlready && this.page) this.rightStack.replaceToRoot(this.page);
         else this.openPage(channel, lastReadSeq(channel));
       },
     );
@@ -251,9 +257,8 @@ export class EndpointCommon {
     // So is a message that the user wants to see again, having scrolled away from it.
     if (isWanted && key === this.pageKey) key += '-again';
     this.pageKey = key;
-    this.rightStack.replaceToRoot(
-      createElement(this.conversationPage, { key, channel, initLocateMessageSeq }),
-    );
+    this.page = createElement(this.conversationPage, { key, channel, initLocateMessageSeq });
+    this.rightStack.replaceToRoot(this.page);
   }
 }
 

@@ -98,6 +98,7 @@ test('a conversation opens at the last read message, under a key of its own', ()
   ZRApp.routeRight.setReplaceToRoot = opened;
   ZRApp.endpoints.conversationPage = () => null;
   const show = (initLocateMessageSeq?: number) => {
+    app.openChannel = undefined;
     ZRApp.endpoints.showConversation(group, { initLocateMessageSeq });
     const [{ key, props }] = opened.mock.lastCall!;
     return [key, props.initLocateMessageSeq];
@@ -106,6 +107,10 @@ test('a conversation opens at the last read message, under a key of its own', ()
   expect(show(4)).toEqual(['g1-2-4', 4]);
   conversation.unread = 10;
   expect(show()).toEqual(['g1-2', 0]);
+  // A click on the open chat changes nothing of it.
+  conversation.unread = 1;
+  ZRApp.endpoints.showConversation(group);
+  expect(opened.mock.lastCall![0].key).toBe('g1-2');
   expect(app.openChannel).toBe(group);
 });
 

@@ -5,6 +5,7 @@ import type { CMDContent } from '../../im/contents/CMDContent';
 import type { Message } from '../../im/Message';
 import { refresh } from '../../im/mergeConversation';
 import { ChannelTypeGroup, ChannelTypePerson, ContentType, PullMode } from '../../im/wire';
+import { toast } from '../Components/Look/toast';
 import { logFailure } from '../Utils/Failure';
 import { refreshGroupAvatar, refreshUserAvatar } from './AvatarUpdate';
 import { EndpointCategory } from './Const';
@@ -36,7 +37,7 @@ const handlers = new Map<string, Handler>([
     ({ uid }) => refreshUserAvatar(uid).catch((failure) => logFailure('刷新用户头像的频道资料失败', failure)),
   ],
   ['unreadClear', setUnread],
-  ['conversationDeleted', (param) => im.conversationManager.removeConversation(channelOf(param))],
+  ['conversationDeleted', deleteConversation],
   ['friendRequest', addFriendRequest],
   ['friendAccept', acceptFriendRequest],
   ['friendDeleted', syncContacts],
@@ -62,6 +63,19 @@ function setUnread(param: { channel_id: string; channel_type: number; unread?: n
   if (!conversation) return;
   conversation.unread = Math.max(0, param.unread || 0);
   im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+}
+
+/** Also after a group was ended: then nobody can use its chat any more, and those who have it open learn why. */
+function deleteConversation(
+  param: { channel_id: string; channel_type: number; disbanded?: number },
+  { fromUID }: Message,
+): void {
+  const channel = channelOf(param);
+  if (param.disbanded === 1 && channel.isEqual(ZRApp.shared.openChannel)) {
+    ZRApp.endpoints.closeConversation(channel);
+    if (fromUID !== ZRApp.loginInfo.uid) toast.info('该群聊已解散');
+  }
+  im.conversationManager.removeConversation(channel);
 }
 
 function addFriendRequest(

@@ -37,6 +37,8 @@ const NEWER_PAGE_AT = 500;
 const END_TOLERANCE = 20;
 /** Read messages are reported once the list has stood still for so long. */
 const REPORT_AFTER_MS = 500;
+/** Taken back while the picker was open. */
+const REVOKED = '消息已被撤回';
 /** The text box waits for the messages, but not for a slow line. */
 const REST_AT_LATEST_MS = 400;
 
@@ -178,6 +180,7 @@ export class Conversation
       if (above <= OLDER_PAGE_AT && !vm.pulldownFinished) vm.pulldownMessages();
       else if (below <= NEWER_PAGE_AT && vm.pullupHasMore) vm.pullupMessages();
     }
+    vm.isNearEnd = below <= END_TOLERANCE && !vm.pullupHasMore;
     const showScrollToBottomBtn = vm.pullupHasMore || below > lastRowHeight + END_TOLERANCE;
     if (showScrollToBottomBtn !== vm.showScrollToBottomBtn) vm.change({ showScrollToBottomBtn });
   }
@@ -230,6 +233,7 @@ export class Conversation
 
   fowardMessageUI(message: Message): void {
     ZRApp.shared.baseContext?.showConversationSelect((channels) => {
+      if (message.remoteExtra.revoke) return toast.error(REVOKED);
       for (const channel of channels) this.vm.sendMessage(forwardContent(message.shownContent), channel);
     });
   }
@@ -342,8 +346,11 @@ export class Conversation
   };
 
   private pickForChosen(send: (channels: Channel[]) => void): void {
+    const { length } = this.vm.getCheckedMessages();
     ZRApp.shared.baseContext?.showConversationSelect((channels) => {
-      if (this.vm.getCheckedMessages().length === 0) {
+      const left = this.vm.getCheckedMessages().length;
+      if (left < length) toast.error(REVOKED);
+      else if (left === 0) {
         toast.error('请先选择消息！');
         return;
       }

@@ -312,6 +312,52 @@ describe('own messages', () => {
   });
 });
 
+describe('own messages below pages that are missing', () => {
+  beforeEach(async () => {
+    await asked[0]!.answer(range(171, 200));
+    vm.markSeen();
+    const jump = vm.locateMessage(60);
+    await asked.at(-1)!.answer(range(55, 84));
+    await jump;
+    arrive(201);
+  });
+
+  it('show as soon as their page can be had, and read nothing until then', async () => {
+    const unread = vm.read.unreadCount;
+    const message = say('a');
+    await asked.at(-1)!.fail();
+    acknowledge(message, 202);
+    expect([unread > 0, vm.read.unreadCount]).toEqual([true, unread]);
+    await vi.advanceTimersByTimeAsync(2000);
+    await asked.at(-1)!.answer([...range(173, 201), stored(202, { clientMsgNo: message.clientMsgNo })]);
+    expect(vm.messages.at(-1)?.messageSeq).toBe(202);
+    vm.markSeen();
+    expect(vm.read.unreadCount).toBe(0);
+  });
+
+  it('count no more than notices do', () => {
+    const unread = vm.read.unreadCount;
+    arrive(202, { header: { red_dot: 0, no_persist: 0 } });
+    arrive(203, { from_uid: 'me' });
+    expect(vm.read.unreadCount).toBe(unread);
+    arrive(204);
+    expect(vm.read.unreadCount).toBe(unread + 1);
+  });
+});
+
+it('what was read is reported after a pause, and its echo is no reading elsewhere', async () => {
+  await asked[0]!.answer([1]);
+  arrive(2);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledExactlyOnceWith(ann, 0);
+  vm.isNearEnd = false;
+  arrive(3);
+  const record = im.conversationManager.findConversation(ann)!;
+  record.unread = 0;
+  im.conversationManager.notifyConversationListeners(record, 1);
+  expect([vm.read.unreadCount, record.unread]).toEqual([1, 1]);
+});
+
 describe('what happens to messages', () => {
   it('reaches pages that were asked for before', async () => {
     command('messageRevoke', { message_id: '2' });
@@ -404,6 +450,7 @@ describe('the reader', () => {
     expect(vm.messages.at(-1)?.contentType).toBe(-2);
     expect(vm.read.unreadCount).toBe(0);
     vm.change({ showScrollToBottomBtn: true });
+    vm.isNearEnd = false;
     list.scrollToEnd.mockClear();
     TypingManager.shared.removeTyping(ann);
     expect(vm.messages.at(-1)?.messageSeq).toBe(3);
@@ -442,6 +489,7 @@ describe('the reader', () => {
     await asked[0]!.answer([1]);
     arrive(2);
     vm.change({ showScrollToBottomBtn: true });
+    vm.isNearEnd = false;
     arrive(3);
     const record = im.conversationManager.findConversation(ann)!;
     const report = (unread: number) => {

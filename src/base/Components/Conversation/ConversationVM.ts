@@ -62,6 +62,8 @@ export class ConversationVM extends ProviderListener {
   /** The line above what is new follows this message. */
   initLocateMessageSeq = 0;
   showScrollToBottomBtn = false;
+  /** The end of the list is in sight, or nearly: only then does it follow what comes. */
+  isNearEnd = true;
   selectMessage?: Message;
   selectUID = '';
   currentReplyMessage?: Message;
@@ -88,6 +90,8 @@ export class ConversationVM extends ProviderListener {
   private isDrawing = false;
   private retry?: ReturnType<typeof setTimeout>;
   private missing?: ReturnType<typeof setTimeout>;
+  /** Until the page with what the user has just written could be had. */
+  private toNewest?: ReturnType<typeof setTimeout>;
   /** The rows before this one are above the list's edge. They are drawn once the others have been painted. */
   private drawnFrom = 0;
   private cancelMore = () => {};
@@ -160,6 +164,7 @@ export class ConversationVM extends ProviderListener {
     this.members.stop();
     clearTimeout(this.retry);
     clearTimeout(this.missing);
+    clearTimeout(this.toNewest);
     this.cancelMore();
   }
 
@@ -182,6 +187,7 @@ export class ConversationVM extends ProviderListener {
   }
 
   async syncMessages(seq: number, done?: () => void): Promise<void> {
+    clearTimeout(this.toNewest);
     const request = this.pages.open(seq);
     this.notifyListener();
     if (!(await request)) return;
@@ -344,21 +350,30 @@ export class ConversationVM extends ProviderListener {
     if (contentType === MessageContentTypeConst.rtcData) return;
     const row = new MessageWrap(message);
     if (header.reddot && !row.send) this.read.needSetUnread = true;
+    else this.read.leaveOut(row.messageSeq);
     this.appendMessage(row);
   };
 
   private appendMessage(row: MessageWrap): void {
     const isJustWritten = row.status === MessageStatus.Wait;
-    const follows = isJustWritten || !this.showScrollToBottomBtn;
+    const follows = isJustWritten || this.isNearEnd;
     const isShown = this.pages.add(row);
     if (follows && !this.editOn && this.pages.rows.length > MOST_ROWS) this.pages.keepNewest(KEPT_ROWS);
     // Seen as soon as it is drawn: a badge would only flash.
-    if (row.send || (isShown && follows && !document.hidden)) this.read.seen(row.messageSeq);
+    if (isShown && (row.send || (follows && !document.hidden))) this.read.seen(row.messageSeq);
     this.read.refreshNewMsgCount();
-    if (isShown) this.refreshMessages(() => follows && this.list?.scrollToEnd(true));
-    // Whoever writes wants to see it.
-    else if (isJustWritten && this.pullupHasMore) this.onDownArrow().catch(logPageFailure);
+    // Where the list stays, the button over it may be due.
+    if (isShown) this.refreshMessages(() => (follows ? this.list?.scrollToEnd(true) : this.onIdle?.()));
+    if (isJustWritten && this.pullupHasMore) this.showNewest();
     else if (isJustWritten && this.failure) this.openFirstPage();
+  }
+
+  /** Whoever writes wants to see it, if need be once the connection is back. */
+  private showNewest(): void {
+    this.requestMessagesOfFirstPage(0).catch((failure) => {
+      logPageFailure(failure);
+      this.toNewest = setTimeout(() => this.showNewest(), PAUSE_AFTER_FAILURE_MS);
+    });
   }
 
   /** The record has its outcome already. */
@@ -367,7 +382,9 @@ export class ConversationVM extends ProviderListener {
     const row = this.findMessageWithClientMsgNo(message.clientMsgNo);
     if (row) row.reasonCode = reasonCode;
     if (reasonCode === MessageReasonCode.reasonSuccess) {
-      this.read.seen(message.messageSeq);
+      // While newer pages are missing, it says nothing about what came before it.
+      if (this.isOpen && !this.pullupHasMore) this.read.seen(message.messageSeq);
+      else this.read.leaveOut(message.messageSeq);
       this.read.refreshNewMsgCount();
       // A page that was asked for just before lacks the message.
       if (row ? this.pages.settle(row) : this.pages.add(new MessageWrap(message))) this.refreshMessages();
@@ -396,7 +413,8 @@ export class ConversationVM extends ProviderListener {
     const row = typing && !this.showScrollToBottomBtn ? this.newTypingRow() : undefined;
     if (!row && !this.typingRow) return;
     this.typingRow = row;
-    if (this.isOpen) this.refreshMessages(() => row && this.list?.scrollToEnd(false));
+    const follows = row && this.isNearEnd;
+    if (this.isOpen) this.refreshMessages(() => follows && this.list?.scrollToEnd(false));
   };
 
   private readonly onConversation = (conversation: Conversation) => {

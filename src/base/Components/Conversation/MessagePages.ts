@@ -1,5 +1,5 @@
 import type { Channel } from '../../../im/Channel';
-import type { Message } from '../../../im/Message';
+import { type Message, MessageStatus } from '../../../im/Message';
 import { PullMode } from '../../../im/wire';
 import { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
 import { MessageWrap } from '../../Service/Model';
@@ -85,6 +85,11 @@ export class MessagePages {
     this.sources.prepare(row);
     this.deleted.delete(row.clientMsgNo);
     if (this.isLoading) this.arrived.push(row);
+    if (!this.isOpen && row.status === MessageStatus.Wait) {
+      // Whoever writes sees it at once, also while the first page is on its way.
+      this.rows = addRow(this.rows, row);
+      return true;
+    }
     if (!this.isOpen || this.hasNewer) return false;
     this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
     this.rows = addRow(this.rows, row);

@@ -5,6 +5,9 @@ import type { MessageWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
 import { countNewMessages } from './newMessages';
 
+const REPORT_AFTER_MS = 2000;
+const ECHO_MS = 10_000;
+
 /** What the user has seen of the open conversation. While it is open nobody else counts its new messages. */
 export class ReadState {
   /** New messages below what the user has seen. */
@@ -13,8 +16,14 @@ export class ReadState {
   orgUnreadCount = 0;
   /** Highest sequence that the user has seen; absent while nothing is known of the chat. */
   browseToMessageSeq?: number;
-  /** Something that counts as unread has come meanwhile. */
+  /** Something that counts as unread has come since the last report. */
   needSetUnread = false;
+  /** Sequences of what never counts as unread: own messages and notices. */
+  private leftOut: number[] = [];
+  /** What the service was told last. Its own echo comes back as a command. */
+  private reported?: number;
+  private echoes: { count: number; until: number }[] = [];
+  private reportTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly channel: Channel) {}
 
@@ -42,9 +51,9 @@ export class ReadState {
   leave(): void {
     const { openConversation } = im.conversationManager;
     if (openConversation?.channel.isEqual(this.channel)) im.conversationManager.openConversation = undefined;
-    if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount) {
-      ZRApp.conversationProvider.markConversationUnread(this.channel, this.unreadCount);
-    }
+    clearTimeout(this.reportTimer);
+    if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount)
+      this.report();
     // Not those of the conversation: it is gone when the user has just left the group, and may come back.
     const done = im.reminderManager.reminders.filter(
       (reminder) => reminder.done && reminder.channel.isEqual(this.channel),
@@ -52,7 +61,27 @@ export class ReadState {
     if (done.length > 0) im.reminderManager.done(done.map(({ reminderID }) => reminderID));
   }
 
+  /** Also after a pause in reading: a page may go without a word, and other devices show what is unread, too. */
+  private reportSoon(): void {
+    clearTimeout(this.reportTimer);
+    this.reportTimer = setTimeout(() => this.report(), REPORT_AFTER_MS);
+  }
+
+  private report(): void {
+    if (!this.needSetUnread && this.reported === this.unreadCount) return;
+    this.needSetUnread = false;
+    this.reported = this.unreadCount;
+    this.echoes = [...this.echoes.slice(-9), { count: this.unreadCount, until: Date.now() + ECHO_MS }];
+    ZRApp.conversationProvider.markConversationUnread(this.channel, this.unreadCount);
+  }
+
+  /** This message doesn't count, wherever it stands. */
+  leaveOut(seq: number): void {
+    if (seq > 0) this.leftOut.push(seq);
+  }
+
   seen(seq: number): void {
+    if (seq <= 0) return;
     this.browseToMessageSeq = Math.max(this.browseToMessageSeq ?? 0, seq);
   }
 
@@ -65,18 +94,23 @@ export class ReadState {
   }
 
   refreshNewMsgCount(): void {
-    const count = countNewMessages(this.newestSeq, this.browseToMessageSeq);
+    const browseTo = this.browseToMessageSeq ?? 0;
+    this.leftOut = this.leftOut.filter((seq) => seq > browseTo);
+    const count = countNewMessages(this.newestSeq - this.leftOut.length, this.browseToMessageSeq);
     if (count !== this.unreadCount) this.setUnreadCount(count);
+    else if (this.needSetUnread) this.reportSoon();
   }
 
   /** The record's count was changed by a command. */
   followUnread(unread: number): void {
-    if (unread < this.unreadCount) {
+    if (unread === this.unreadCount) return;
+    const isEcho = this.echoes.some(({ count, until }) => count === unread && until > Date.now());
+    if (!isEcho && unread < this.unreadCount) {
       // Read on another device.
       this.unreadCount = unread;
       this.seen(this.newestSeq - unread);
-    } else if (unread > this.unreadCount) {
-      // The echo of what an earlier visit reported.
+    } else {
+      // The echo of what was reported from here.
       this.setUnreadCount(this.unreadCount);
     }
   }
@@ -92,6 +126,7 @@ export class ReadState {
   }
 
   private setUnreadCount(count: number): void {
+    if (count !== this.unreadCount) this.reportSoon();
     this.unreadCount = count;
     const { conversation } = this;
     if (!conversation) return;
