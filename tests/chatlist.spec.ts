@@ -43,6 +43,27 @@ test('a list that was scrolled stays there while rows move in it', async ({ corv
   expect(await list.evaluate((element) => element.scrollTop)).toBe(200);
 });
 
+test('rows that come into sight by a new order are there', async ({ corvale }) => {
+  const page = await corvale.open('知夏', { context: { viewport: { width: 960, height: 600 } } });
+  await expect(row(page, '临川')).toBeVisible();
+  for (let n = 0; n < 30; n += 1) corvale.control!.sendMessage(`v_${n}`, 'u_1001', 3, `访客${n}`);
+  const all = page.locator('.zr-conversationlist-item');
+  await expect.poll(() => all.count()).toBeGreaterThan(35);
+  await page.getByRole('listbox', { name: '会话' }).evaluate((list) => list.scrollTo({ top: 1200 }));
+  await expect(page.getByText('访客10', { exact: true })).toBeInViewport();
+  for (let n = 0; n < 12; n += 1) corvale.control!.sendMessage(`v_${n}`, 'u_1001', 3, `又来${n}`);
+  await expect(row(page, '临川').or(all.first())).toBeAttached();
+  const blank = () =>
+    all.evaluateAll(
+      (rows) =>
+        rows.filter((one) => {
+          const { top, bottom } = one.getBoundingClientRect();
+          return bottom > 120 && top < innerHeight && !one.textContent;
+        }).length,
+    );
+  await expect.poll(blank).toBe(0);
+});
+
 test('what was read in the open chat stays read after a lost connection', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const { uid } = await corvale.token('知夏');
@@ -127,6 +148,8 @@ test('nothing of a locked chat is in the document before its password', async ({
   });
   await corvale.request('知夏', 'PUT', 'groups/g_880367/setting', { chat_pwd_on: 1 });
   const page = await corvale.open('知夏');
+  await expect(row(page, '晚风电台 · 八点档')).toContainText('还差两个位置');
+  const place = (await names(page).allTextContents()).indexOf('晚风电台 · 八点档');
   await page.evaluate((digest) => localStorage.setItem('chat_pwd', digest), digest);
   // The list comes without names, so that the page has to ask for them one by one.
   await page.route('**/conversation/sync', async (route) => {
@@ -138,11 +161,14 @@ test('nothing of a locked chat is in the document before its password', async ({
   await info.matched;
   await page.evaluate(() => {
     new MutationObserver(() => {
-      if (document.querySelector('.zr-message-item')) Object.assign(window, { leaked: true });
+      const isShown = document.body.textContent?.includes('还差两个位置');
+      if (isShown || document.querySelector('.zr-message-item')) Object.assign(window, { leaked: true });
     }).observe(document.body, { childList: true, subtree: true });
   });
 
-  await page.locator('.zr-conversationlist-item').filter({ hasText: '还差两个位置' }).click();
+  const locked = page.locator('.zr-conversationlist-item').nth(place);
+  await expect(locked).toContainText('聊天内容已隐藏');
+  await locked.click();
   await expect(page.locator('.zr-chat-content-right')).toBeEmpty();
   info.release();
   const code = page.getByPlaceholder('请输入 6 位数字聊天密码');
@@ -153,6 +179,7 @@ test('nothing of a locked chat is in the document before its password', async ({
   await code.fill('123456');
   await page.getByRole('button', { name: '解锁' }).click();
   await expect(messages(page).first()).toBeVisible();
+  await expect(locked).toContainText('还差两个位置');
 });
 
 test('opening a chat draws two rows, a message to a closed one draws its own', async ({ corvale }) => {

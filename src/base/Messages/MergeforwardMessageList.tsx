@@ -11,7 +11,7 @@ import { getTimeStringAutoShort2 } from '../Utils/timeText';
 import { ImageContent } from './Contents/ImageContent';
 import type { MergeforwardContent } from './Contents/MergeforwardContent';
 import { boxSize } from './mediaSize';
-import { bundleDates, bundleTitle, senderTitle } from './mergeforwardTexts';
+import { bundleDates, bundledText, bundleTitle, senderTitle } from './mergeforwardTexts';
 import { Picture } from './Picture';
 import './mergeforwardMessageList.css';
 
@@ -68,11 +68,7 @@ function Row({ message, showAvatar }: { message: Message; showAvatar: boolean })
         </div>
         <div className={`${name}-info-second`}>
           <div className={`${name}-info-second-msgcontent`}>
-            {content instanceof ImageContent ? (
-              <BundledPicture content={content} />
-            ) : (
-              content.conversationDigest
-            )}
+            {content instanceof ImageContent ? <BundledPicture content={content} /> : bundledText(message)}
           </div>
         </div>
       </div>

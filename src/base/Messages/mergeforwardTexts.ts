@@ -2,12 +2,18 @@ import { im } from '../../im';
 import { Channel } from '../../im/Channel';
 import type { Message } from '../../im/Message';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { ProhibitwordsService } from '../Service/ProhibitwordsService';
 import { dateFormat } from '../Utils/timeText';
 import type { MergeforwardContent } from './Contents/MergeforwardContent';
 
 export function bundleTitle({ channelType, users }: MergeforwardContent): string {
   if (channelType === ChannelTypeGroup) return '群的聊天记录';
   return `${users.map((user) => user.name).join('、')}的聊天记录`;
+}
+
+/** A message of a bundle in words, masked like those of the chat. */
+export function bundledText({ content }: Message): string {
+  return ProhibitwordsService.shared.filter(content.conversationDigest);
 }
 
 /** From the first message's day to the last one's. */

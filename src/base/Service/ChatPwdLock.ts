@@ -1,4 +1,6 @@
+import { im } from '../../im';
 import type { Channel, ChannelInfo } from '../../im/Channel';
+import { ConversationAction } from '../../im/Conversation';
 import { chatPwdDigest } from '../Utils/chatPwdDigest';
 import { ZRApp } from './ZRApp';
 
@@ -14,8 +16,20 @@ export function isChatPwdUnlocked(channel: Channel): boolean {
   return unlocked.has(channel.getChannelKey());
 }
 
+/** Whether nothing of the chat may show elsewhere either. As long as its info isn't there, it may be locked. */
+export function hidesContent(channel: Channel): boolean {
+  const info = im.channelManager.getChannelInfo(channel);
+  const isKnown = info && !info.orgData.isStandIn;
+  if (isKnown) return channelNeedsChatPwdUnlock(channel, info);
+  return ZRApp.loginInfo.chatPwd !== '' && !isChatPwdUnlocked(channel);
+}
+
 export function unlockChatPwd(channel: Channel): void {
   unlocked.add(channel.getChannelKey());
+  const conversation = im.conversationManager.findConversation(channel);
+  // Its line in the list may show its content from now on.
+  if (conversation)
+    im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }
 
 export function resetChatPwdUnlocks(): void {

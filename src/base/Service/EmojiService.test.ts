@@ -14,7 +14,9 @@ it('has a delivered picture for each of its emoji', () => {
 
 it.each([
   ['好☺️的', '☺️', './emoji/0_9.png'],
-  ['👍🏽', '👍', './emoji/0_133.png'],
+  ['👍！👍🏽', '👍', './emoji/0_133.png'],
+  ['👍🏽', undefined, ''],
+  ['🖐️\u200D🧑\u200D💋', undefined, ''],
   ['☺ without its selector', undefined, ''],
   ['🚀', undefined, ''],
 ])('finds the emoji of %j', (text, emoji, image) => {

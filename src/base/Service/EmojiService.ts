@@ -8,6 +8,9 @@ const EMOJI =
     ' ',
   );
 
+/** Neither a skin tone (U+1F3FB to U+1F3FF) nor a joiner follows. */
+const ALONE = '(?!\uD83C[\uDFFB-\uDFFF]|\uFE0F?\u200D)';
+
 export interface Emoji {
   /** The emoji's text. */
   key: string;
@@ -23,9 +26,9 @@ export class DefaultEmojiService {
   private readonly imageKeys = new Map(EMOJI.map((text, index) => [text, `0_${index}`]));
   private pattern?: RegExp;
 
-  /** Finds the first emoji of a text. */
+  /** Finds the first emoji of a text. One with a skin tone, or joined to others, is another and has no picture here. */
   emojiRegExp(): RegExp {
-    this.pattern ??= new RegExp([...this.imageKeys.keys()].join('|'));
+    this.pattern ??= new RegExp(`(?<!\u200D)(?:${[...this.imageKeys.keys()].join('|')})${ALONE}`);
     return this.pattern;
   }
 

@@ -21,6 +21,9 @@ const mentionPattern = /@[A-Za-z0-9_\u4E00-\u9FA5]+/;
 const linkPattern =
   /(?:(?:https?|ftp):\/\/|www\.)[A-Za-z0-9_-]+(?:\.[A-Za-z0-9_-]+)+(?:[A-Za-z0-9_\-.,@?^=%&;:/~+#]*[A-Za-z0-9_\-@?^=%&;/~+#])?/;
 
+/** Twice what the composer lets through: of a longer text the rest is drawn as it is, or it would hold up the chat. */
+const MOST_PARTS = 2000;
+
 /** Cuts a text into what is drawn differently. The mentioned users belong to the mentions in their order. */
 export function splitText(text: string, mentionUIDs: string[] = []): Part[] {
   let parts = [new Part(PartType.text, text)];
@@ -46,7 +49,7 @@ function cut(parts: Part[], pattern: RegExp, toPart: (match: string) => Part): P
     }
     let rest = part.text;
     while (rest) {
-      const match = pattern.exec(rest);
+      const match = result.length < MOST_PARTS ? pattern.exec(rest) : null;
       const before = match ? rest.substring(0, match.index) : rest;
       if (before) result.push(new Part(PartType.text, before));
       if (!match) break;

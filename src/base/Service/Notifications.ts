@@ -4,6 +4,7 @@ import { isSystemContentType } from '../../im/contents/SystemContent';
 import type { Message } from '../../im/Message';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
 import { formatConversationDigest } from '../Utils/conversationDigest';
+import { hidesContent } from './ChatPwdLock';
 import { ProhibitwordsService } from './ProhibitwordsService';
 import { ZRApp } from './ZRApp';
 
@@ -38,6 +39,7 @@ export class Notifications {
 
   /** Who wrote, in a group, and what. */
   textOf({ channel, content, fromUID }: Message): string {
+    if (hidesContent(channel)) return '收到一条新消息';
     const inGroup = channel.channelType === ChannelTypeGroup;
     const sender = inGroup ? displayName(new Channel(fromUID, ChannelTypePerson)) : '';
     // The chat masks its texts only when it shows them, which is later.

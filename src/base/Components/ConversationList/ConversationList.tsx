@@ -51,6 +51,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   private readonly list = createRef<HTMLDivElement>();
   /** Rows near the visible part. The others only keep their place: most are never looked at. */
   private near = new Set<string>();
+  private isScrolled = false;
 
   override componentDidMount() {
     window.addEventListener('resize', this.look);
@@ -58,6 +59,8 @@ export class ConversationList extends Component<ConversationListProps, Conversat
 
   override componentDidUpdate({ filter }: ConversationListProps) {
     if (filter !== this.props.filter) this.list.current?.scrollTo({ top: 0, behavior: 'instant' });
+    // By a new order other rows have come into sight. Those at the top are always there.
+    if (this.isScrolled) this.look();
   }
 
   override componentWillUnmount() {
@@ -88,7 +91,9 @@ export class ConversationList extends Component<ConversationListProps, Conversat
 
   private readonly scrolled = () => {
     // The end of a movement is often told after the menu has opened.
-    if (this.list.current?.scrollTop !== this.menuOpenedAt) this.menu?.hide();
+    const scrollTop = this.list.current?.scrollTop ?? 0;
+    this.isScrolled = scrollTop > 0;
+    if (scrollTop !== this.menuOpenedAt) this.menu?.hide();
     this.look();
   };
 

@@ -3,6 +3,7 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { FlameMessageCell } from '../../Messages/Cells/FlameMessageCell';
 import { revokeTip } from '../../Messages/revokeTip';
+import { hidesContent } from '../../Service/ChatPwdLock';
 import { type ConversationWrap, MessageWrap } from '../../Service/Model';
 import { formatConversationDigest } from '../../Utils/conversationDigest';
 import { readMarkup } from '../MessageInput/MentionDraft';
@@ -11,6 +12,7 @@ const person = (uid: string) => new Channel(uid, ChannelTypePerson);
 
 /** The one line that stands for a conversation: its draft, or its last message. */
 export function conversationDigestText({ channel, lastMessage, remoteExtra }: ConversationWrap): string {
+  if ((remoteExtra?.draft || lastMessage) && hidesContent(channel)) return '聊天内容已隐藏';
   if (remoteExtra?.draft) return readMarkup(remoteExtra.draft).text;
   if (!lastMessage || lastMessage.isDeleted) return '';
   const message = new MessageWrap(lastMessage);

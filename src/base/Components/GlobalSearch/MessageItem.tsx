@@ -3,7 +3,7 @@ import { ChannelTypePerson } from '../../../im/wire';
 import { getTimeStringAutoShort2 } from '../../Utils/timeText';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { searchResultText } from './highlight';
-import { startNearHit } from './markedText';
+import { maskMarked, startNearHit } from './markedText';
 import { type MessageHit, messageDigest } from './searchHits';
 import { senderTitle } from './senderTitle';
 
@@ -17,7 +17,7 @@ interface MessageItemProps {
 export function MessageItem({ item, narrow, onClick }: MessageItemProps) {
   const { channel, from_uid, timestamp } = item;
   const sender = channel.channel_type !== ChannelTypePerson && from_uid ? senderTitle(from_uid) : '';
-  const digest = messageDigest(item);
+  const digest = maskMarked(messageDigest(item));
   return (
     <button type="button" className="zr-globalsearch-item" onClick={onClick}>
       <ZRAvatar

@@ -1,3 +1,5 @@
+import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
+
 /** The service puts these around what was found; everything else in a text is what somebody wrote. */
 const MARKED = /<mark>([\s\S]*?)<\/mark>/;
 
@@ -10,6 +12,16 @@ export function splitAtHits(text: string, keyword = ''): string[] {
 
 export function searchResultPlainText(text: string): string {
   return text.replace(/<\/?mark>/g, '');
+}
+
+/** Masks listed words, also those that a mark cuts in two. */
+export function maskMarked(text: string): string {
+  const plain = searchResultPlainText(text);
+  const masked = ProhibitwordsService.shared.filter(plain);
+  if (masked === plain) return text;
+  const characters = [...masked];
+  let at = 0;
+  return text.replace(/<\/?mark>|[\s\S]/gu, (part) => (/^<\/?mark>$/.test(part) ? part : characters[at++]!));
 }
 
 /** For a narrow line: a text whose first hit stands far back starts shortly before it. */

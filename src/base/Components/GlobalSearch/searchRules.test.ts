@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
-import { splitAtHits, startNearHit } from './markedText';
+import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
+import { maskMarked, splitAtHits, startNearHit } from './markedText';
 import { groupByMonth } from './monthGroup';
 import {
   clearRecentSearches,
@@ -27,6 +28,13 @@ test.each([
   ['没有记号的长长长长长长长长长长长长的一句话', '没有记号的长长长长长长长长长长长长的一句话'],
 ])('%s starts as %s', (text, start) => {
   expect(startNearHit(text)).toBe(start);
+});
+
+test('a listed word is masked though a mark cuts it in two', () => {
+  ProhibitwordsService.shared.prohibitwords = [{ content: '坏话', version: 1 }];
+  ProhibitwordsService.shared.refresh();
+  expect(maskMarked('😀说<mark>坏</mark>话')).toBe('😀说<mark>*</mark>*');
+  expect(maskMarked('好<mark>话</mark>')).toBe('好<mark>话</mark>');
 });
 
 test('months follow the order of the items, and one that comes back starts again', () => {

@@ -8,7 +8,7 @@ import { MergeforwardMessageList } from '../MergeforwardMessageList';
 import { MessageBase } from '../MessageBase';
 import { MessageCell } from '../MessageCell';
 import { MessageTail } from '../MessageTail';
-import { bundleTitle, senderTitle } from '../mergeforwardTexts';
+import { bundledText, bundleTitle, senderTitle } from '../mergeforwardTexts';
 import './cardCells.css';
 
 const shownLines = 4;
@@ -37,7 +37,7 @@ export class MergeforwardCell extends MessageCell<{ open: boolean }> {
               {bundle.messages.slice(0, shownLines).map((entry, index) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a bundle never changes, and its ids may repeat
                 <span key={index} className="zr-mergeforwards-content-item">
-                  {`${senderTitle(entry.fromUID)}： ${entry.content.conversationDigest}`}
+                  {`${senderTitle(entry.fromUID)}： ${bundledText(entry)}`}
                 </span>
               ))}
             </span>

@@ -95,9 +95,12 @@ function drawPart(part: Part, index: number, side: string, context: Conversation
   }
 }
 
+const MOST_LINES = 1000;
+
 function drawLines(text: string, key: number): ReactNode {
-  // Most texts are one line: one element does for both.
-  if (!text.includes('\n')) {
+  const lines = text.split('\n', MOST_LINES + 1);
+  // Most texts are one line: one element does for both. It breaks the lines of an endless text, too.
+  if (lines.length === 1 || lines.length > MOST_LINES) {
     return (
       <span key={key} className="zr-message-text-commontext zr-message-text-richtext">
         {text}
@@ -106,7 +109,7 @@ function drawLines(text: string, key: number): ReactNode {
   }
   return (
     <span key={key} className="zr-message-text-commontext">
-      {text.split('\n').map((line, row) => (
+      {lines.map((line, row) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: lines have nothing else to tell them apart
         <Fragment key={row}>
           {row > 0 && <br />}
