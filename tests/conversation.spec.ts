@@ -269,7 +269,7 @@ test.describe('sending', () => {
     const page = await corvale.open('知夏');
     await openChat(page, friend);
     await say(page, '听得到吗');
-    await expect(message(page, '听得到吗')).toContainText('你已被禁言或全员禁言');
+    await expect(message(page, '听得到吗')).toContainText('你们还不是好友');
     await corvale.request(friend, 'DELETE', `user/blacklist/${me}`);
     await page.getByRole('button', { name: '发送失败，重新发送' }).click();
     await page.getByRole('button', { name: '是', exact: true }).click();

@@ -61,6 +61,12 @@ it('a friendship ends for both, and a remark stays as it was typed', async () =>
   await asker.ask('DELETE', `friends/${asked.uid}`);
   await asked.command('friendDeleted');
   expect((await profile(asked, asker)).follow).toBe(0);
+  // Their chat stays, and from there one can ask again.
+  expect((await profile(asked, asker)).vercode).not.toBe('');
+  expect((await profile(asked, owner)).vercode).toBe('');
+  await asker.ask('POST', `user/blacklist/${asked.uid}`);
+  expect((await profile(asked, asker)).vercode).toBe('');
+  await asker.ask('DELETE', `user/blacklist/${asked.uid}`);
   expect((await asked.send(asker.uid, 1, '在吗')).reason).not.toBe(1);
 });
 

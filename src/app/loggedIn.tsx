@@ -23,6 +23,7 @@ import { registerCoreMenus } from './coreMenus';
 import { MainPage } from './MainPage/MainPage';
 import { askForNotifications } from './notificationWish';
 import { startUp } from './startUp';
+import { swallowFiles } from './swallowFiles';
 
 /** Every feature, in the order in which they start. */
 const modules = [
@@ -59,6 +60,7 @@ export function start(): void {
     registerCoreMenus();
     askForNotifications();
     ConversationVM.sendQueue.start();
+    swallowFiles();
     return <AppRoot main={main} />;
   });
 }

@@ -20,7 +20,8 @@ export function MemberTable({ members, addTitle, onAdd, canRemove = () => true, 
     icon: ZRApp.shared.avatarUser(member.uid),
     name: groupNameOf(member),
     showAction: canRemove(member),
-    onAction: () => remove(member.uid).catch((failure) => toast.error(failureMessage(failure))),
+    onAction: () =>
+      remove(member.uid).catch((failure) => toast.error(failureMessage(failure, '移除失败，请重试'))),
   }));
   return <SmallTableEdit items={items} addTitle={addTitle} onAdd={onAdd} />;
 }

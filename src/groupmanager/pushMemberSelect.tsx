@@ -23,6 +23,6 @@ export function pushMemberSelect(
       }}
     />
   );
-  const run = () => finish(uids).catch((failure) => toast.error(failureMessage(failure)));
+  const run = () => finish(uids).catch((failure) => toast.error(failureMessage(failure, '保存失败，请重试')));
   pushFinishPage(context, view, run, title);
 }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
 import { SOCKET_PATH } from '../../im/Sockets.ts';
+import { channelKey } from '../../store/channels.ts';
 import { groupVercode } from '../../store/relations.ts';
 import { chatOf } from '../access.ts';
 import { Fields } from '../fields.ts';
@@ -28,7 +29,12 @@ export const users: Routes = (api, service) => {
     const groupNo = new Fields(query).text('group_no', '');
     const together = store.member(groupNo, uid) && store.member(groupNo, params.uid);
     const stranger = params.uid !== uid && !view.follow;
-    return { ...view, vercode: together && stranger ? groupVercode(store, params.uid, groupNo) : '' };
+    if (!stranger) return { ...view, vercode: '' };
+    if (together) return { ...view, vercode: groupVercode(store, params.uid, groupNo) };
+    // Whoever has written with them knows them, as after an ended friendship.
+    const haveWritten = store.lastSeq(channelKey(uid, params.uid, ChannelTypePerson)) > 0;
+    const mayAsk = haveWritten && !store.relation(params.uid, uid)?.black;
+    return { ...view, vercode: mayAsk ? store.users.get(params.uid)!.vercode : '' };
   });
 
   api.put<WithUID>('/users/:uid/setting', async ({ uid, params, body }) => {

@@ -42,7 +42,9 @@ export function registerMessageContextMenus(): void {
     (message, context) => {
       if (!canRevoke(message)) return undefined;
       const revoke = () =>
-        context.revokeMessage(message).catch((failure) => toast.error(failureMessage(failure)));
+        context
+          .revokeMessage(message)
+          .catch((failure) => toast.error(failureMessage(failure, '撤回失败，请重试')));
       return { title: '撤回', onClick: revoke };
     },
     4000,

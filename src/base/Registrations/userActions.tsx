@@ -40,7 +40,9 @@ function askToDelete({ uid, channelInfo }: UserInfoRouteData): void {
   const hide = () => host?.hideGlobalModal();
   const confirm = (clearMessages: boolean) => {
     hide();
-    deleteFriend(uid, clearMessages).catch((failure) => toast.error(failureMessage(failure)));
+    deleteFriend(uid, clearMessages).catch((failure) =>
+      toast.error(failureMessage(failure, '解除好友关系失败，请重试')),
+    );
   };
   host?.showGlobalModal({
     className: 'zr-deletefriend-confirm-modal',
@@ -67,19 +69,26 @@ async function deleteFriend(uid: string, clearMessages: boolean): Promise<void> 
   // There, too, or the empty chat would come back with the next list.
   await ZRApp.conversationProvider.deleteConversation(channel);
   im.conversationManager.removeConversation(channel);
+  // Nothing is left of the chat that its page, or the card opened from it, could be about.
+  ZRApp.shared.baseContext?.hideUserInfo();
+  ZRApp.endpoints.closeConversation(channel);
 }
 
 function takeOffBlacklist(uid: string): void {
   ZRApp.dataSource.commonDataSource
     .blacklistRemove(uid)
     .then(syncContacts)
-    .catch((failure) => toast.error(failureMessage(failure)));
+    .catch((failure) => toast.error(failureMessage(failure, '移出黑名单失败，请重试')));
 }
 
 function askToBlacklist(uid: string): void {
   dialog.confirm({
     title: '加入黑名单',
     content: '加入黑名单，你将不再收到对方的消息，并且你们互相看不到对方朋友圈的更新',
-    onOk: () => ZRApp.dataSource.commonDataSource.blacklistAdd(uid).then(syncContacts),
+    onOk: async () => {
+      await ZRApp.dataSource.commonDataSource.blacklistAdd(uid);
+      toast.success('已加入黑名单');
+      await syncContacts();
+    },
   });
 }

@@ -47,7 +47,7 @@ export class ChannelSettingManager {
       // Whoever waits for this draws what is known of the chat, which must be the new state by then.
       await im.channelManager.fetchChannelInfo(channel).catch(() => {});
     } catch (failure) {
-      toast.error(failureMessage(failure));
+      toast.error(failureMessage(failure, '设置保存失败，请重试'));
     }
   }
 }

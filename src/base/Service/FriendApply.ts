@@ -65,7 +65,7 @@ export class FriendApplyCache {
     return `${this.uid}friendApplys`;
   }
 
-  private get countKey(): string {
+  get countKey(): string {
     return `${this.uid}-friend-applys-unread-count`;
   }
 }

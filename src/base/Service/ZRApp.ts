@@ -124,6 +124,7 @@ export class ZRApp extends ProviderListener {
     window.addEventListener('storage', (event) => {
       ZRApp.loginInfo.followChatPwd();
       if (ZRApp.loginInfo.isEndedBy(event)) this.loginExpired();
+      if (event.key === this.friendApplys.countKey) this.friendApplysChanged();
     });
     this.deviceId = this.getDeviceIdFromStorage();
     this.deviceName = this.getOSAndVersion();
@@ -305,7 +306,7 @@ export class ZRApp extends ProviderListener {
       const { count } = await ZRApp.apiClient.get<{ count: number }>('/user/reddot/friendApply');
       ZRApp.mittBus.emit('friend-applys-unread-count', count);
       this.friendApplys.unreadCount = count;
-      ZRApp.menus.refresh();
+      this.friendApplysChanged();
     });
   }
   getFriendApplysUnreadCount(): number {
@@ -315,9 +316,14 @@ export class ZRApp extends ProviderListener {
   async friendApplyMarkAllReaded(): Promise<void> {
     if (!this.isLogined()) return;
     this.friendApplys.unreadCount = 0;
+    this.friendApplysChanged();
+    await ZRApp.apiClient.delete('/user/reddot/friendApply');
+  }
+
+  /** Badges stand in the sidebar and among the contacts. */
+  private friendApplysChanged(): void {
     ZRApp.menus.refresh();
     ZRApp.endpointManager.invokes(EndpointCategory.friendApplyDataChange);
-    await ZRApp.apiClient.delete('/user/reddot/friendApply');
   }
 
   // Deleted messages

@@ -100,13 +100,15 @@ function acceptFriendRequest({ to_uid, from_uid }: { to_uid?: string; from_uid?:
   if (!to_uid) return;
   if (from_uid) im.channelManager.fetchChannelInfo(person(from_uid));
   syncContacts();
-  const request = ZRApp.shared.getFriendApplys().find(({ uid }) => uid === to_uid);
+  const request = ZRApp.shared.getFriendApplys().find(({ uid }) => uid === to_uid || uid === from_uid);
   if (request) {
     ZRApp.shared.updateFriendApply(
       Object.assign(request, { unread: false, status: FriendApplyState.accepted }),
     );
   }
   ZRApp.endpointManager.invokes(EndpointCategory.friendApplyDataChange);
+  // They may have asked each other: then a request to this user is settled as well.
+  ZRApp.shared.setFriendApplysUnreadCount();
 }
 
 function setOnline({ uid, online }: { uid: string; online: number }): void {

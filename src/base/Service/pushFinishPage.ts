@@ -21,7 +21,7 @@ export function pushFinishPage(
       // Who went back meanwhile may have opened another page, which must not close in its place.
       if (!left) context.pop();
     } catch (failure) {
-      toast.error(failureMessage(failure));
+      toast.error(failureMessage(failure, '保存失败，请重试'));
     } finally {
       context.loading(false);
     }

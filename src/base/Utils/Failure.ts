@@ -8,16 +8,29 @@ export interface RequestFailure {
   status?: number;
 }
 
-/** The text of any failure for the user: its `msg`, else its `message`, else the fallback. */
-export function failureMessage(failure: unknown, fallback = '未知错误'): string {
+/** What a rejection says when nobody has given a reason. */
+const NO_REASON = '未知错误';
+
+function reasonOf(failure: unknown): string {
   const { msg, message } = (failure ?? {}) as { msg?: unknown; message?: unknown };
   if (typeof msg === 'string' && msg) return msg;
-  if (typeof message === 'string' && message) return message;
-  return fallback;
+  return typeof message === 'string' ? message : '';
+}
+
+/**
+ * The text of any failure for the user: the reason that somebody gave, else the fallback, which says what has failed.
+ * Without one at least a request that had no answer is told from others.
+ */
+export function failureMessage(failure: unknown, fallback?: string): string {
+  const reason = reasonOf(failure);
+  if (reason && reason !== NO_REASON) return reason;
+  if (fallback !== undefined) return fallback;
+  const { error, status } = (failure ?? {}) as Partial<RequestFailure>;
+  return error && status === undefined ? '网络连接失败，请检查网络' : NO_REASON;
 }
 
 /** Logs a failure by message and status only: a whole error object holds tokens, parameters and contents. */
 export function logFailure(prefix: string, failure: unknown): void {
   const status = (failure as { status?: unknown } | null | undefined)?.status;
-  console.warn(prefix, failureMessage(failure, ''), typeof status === 'number' ? status : '');
+  console.warn(prefix, reasonOf(failure), typeof status === 'number' ? status : '');
 }

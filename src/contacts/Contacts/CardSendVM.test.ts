@@ -62,7 +62,7 @@ test('without a connection the dialog lets go, and the card waits in the chat', 
 test('a failed sync offers nobody until it is repeated', async () => {
   contactsSync.mockRejectedValueOnce({ msg: '未知错误' });
   vm.open();
-  await vi.waitFor(() => expect(vm.reading.error).toBe('未知错误'));
+  await vi.waitFor(() => expect(vm.reading.error).toBe('联系人加载失败'));
   expect(vm.contacts).toEqual([]);
   await vm.load();
   expect([vm.reading.error, vm.contacts.length]).toEqual(['', 2]);

@@ -30,7 +30,7 @@ export function NewGroup() {
       await ZRApp.dataSource.channelDataSource.createChannel(uids.current);
       created = true;
     } catch (failure) {
-      toast.error(failureMessage(failure));
+      toast.error(failureMessage(failure, '创建群聊失败，请重试'));
     }
     creating.current = false;
     button.current?.loading(false);

@@ -85,6 +85,12 @@ export class MemberPickerVM extends ProviderListener {
     this.notifyListener();
   }
 
+  /** Whom ordinary members invite, the group's managers have to let in. */
+  private needsApproval(): boolean {
+    const isChecked = im.channelManager.getChannelInfo(this.channel)?.orgData.invite === 1;
+    return isChecked && !im.channelManager.getSubscribe(this.channel, ZRApp.loginInfo.uid)?.role;
+  }
+
   toggle(person: IndexTableItem): void {
     const shown = this.groups.flatMap(({ people }) => people);
     this.chosen = toggled(this.chosen, shown, person);
@@ -100,6 +106,7 @@ export class MemberPickerVM extends ProviderListener {
     const source = ZRApp.dataSource.channelDataSource;
     try {
       await (isNew ? source.createChannel(uids) : source.addSubscribers(this.channel, uids));
+      if (!isNew && this.needsApproval()) toast.success('已发送邀请，等待群主或管理员确认');
       this.submitting = false;
       this.close();
     } catch (failure) {

@@ -1,3 +1,4 @@
+import { Button } from 'antd';
 import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { Sections } from '../../base/Components/List/Sections';
 import { Failed, Loading } from '../../base/Components/Look/States';
@@ -7,6 +8,7 @@ import { UserActions } from '../../base/Components/UserInfo/UserActions';
 import { UserRelation } from '../../base/Service/Const';
 import { Provider } from '../../base/Service/Provider';
 import { Section } from '../../base/Service/Section';
+import { ZRApp } from '../../base/Service/ZRApp';
 import { ContactProfileVM } from './ContactProfileVM';
 import { RemarkLine } from './RemarkLine';
 import './contactProfile.css';
@@ -23,6 +25,21 @@ export function ContactProfile({ uid }: { uid: string }) {
         </div>
       )}
     />
+  );
+}
+
+/** Somebody who was a friend can be asked again. The request is written on the card: this page has no sub-pages. */
+function Actions({ vm }: { vm: ContactProfileVM }) {
+  const { uid, vercode } = vm;
+  if (vm.relation() === UserRelation.friend) return <FriendButtons uid={uid} />;
+  if (!vercode) return null;
+  const openCard = () => ZRApp.shared.baseContext?.showUserInfo(uid, undefined, vercode);
+  return (
+    <div className="zr-friendbuttons">
+      <Button type="primary" onClick={openCard}>
+        添加好友
+      </Button>
+    </div>
   );
 }
 
@@ -52,7 +69,7 @@ function Profile({ vm }: { vm: ContactProfileVM }) {
       </ProfileHead>
       <RemarkLine vm={vm} />
       {rows.length ? <Sections sections={[new Section({ rows })]} /> : null}
-      {vm.relation() === UserRelation.friend ? <FriendButtons uid={vm.uid} /> : null}
+      <Actions vm={vm} />
     </div>
   );
 }

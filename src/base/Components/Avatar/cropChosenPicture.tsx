@@ -2,6 +2,7 @@ import { type ChangeEvent, createRef } from 'react';
 import { pushFinishPage } from '../../Service/pushFinishPage';
 import type { RouteContext } from '../../Service/Route';
 import { canvasToPNG } from './canvasToPNG';
+import { isReadablePicture } from './isReadablePicture';
 import { ZRAvatarEditor } from './ZRAvatarEditor';
 
 interface CropPage {
@@ -14,15 +15,15 @@ interface CropPage {
 }
 
 /** For `onChange` of a file field: opens the page on which the chosen picture is cropped. */
-export function cropChosenPicture(
+export async function cropChosenPicture(
   { target }: ChangeEvent<HTMLInputElement>,
   context: RouteContext,
   { title, fileName, ofGroup, save }: CropPage,
-): void {
+): Promise<void> {
   const file = target.files?.[0];
   // The same file can be chosen again.
   target.value = '';
-  if (!file) return;
+  if (!file || !(await isReadablePicture(file))) return;
   const editor = createRef<ZRAvatarEditor>();
   const finish = async () => {
     const canvas = editor.current?.getImageScaledToCanvas();

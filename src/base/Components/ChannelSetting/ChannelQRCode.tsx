@@ -97,6 +97,6 @@ async function forwardImage(image: HTMLCanvasElement, name: string, channels: Ch
     await sendToChats(() => new ImageContent(file, preview, image.width, image.width), channels);
     toast.success('已转发群二维码');
   } catch (failure) {
-    toast.error(failureMessage(failure));
+    toast.error(failureMessage(failure, '转发失败，请重试'));
   }
 }

@@ -36,6 +36,13 @@ export function SubscriberList({ channel, canSelect = false, onSelect }: Subscri
     setSelected(next);
     onSelect?.(next);
   };
+  // A search hides rows, but not what was chosen of them.
+  const strip = selected.toReversed().map((member) => ({
+    key: member.uid,
+    name: knownNameOf(member, contactRemarks.get(member.uid)),
+    channel: new Channel(member.uid, ChannelTypePerson),
+    onRemove: () => select(member),
+  }));
   const show = useCallback((member: Subscriber) => showMember(channel, member), [channel]);
 
   return (
@@ -49,7 +56,7 @@ export function SubscriberList({ channel, canSelect = false, onSelect }: Subscri
         return (
           <div className="zr-subscriberlist">
             <div className="zr-subscriberlist-search">
-              <Search placeholder="搜索对话或公会" onChange={(text) => vm.search(text)} />
+              <Search placeholder="搜索对话或公会" chosen={strip} onChange={(text) => vm.search(text)} />
             </div>
             <div className="zr-subscriberlist-rows" onScroll={scroll}>
               {vm.subscribers.map((member) => (

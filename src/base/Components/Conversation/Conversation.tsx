@@ -380,7 +380,17 @@ export class Conversation
 
   private readonly onDragOver = (event: DragEvent) => event.preventDefault();
 
-  private readonly onDragLeave = () => this.vm.change({ isFileOver: false });
+  /** Heard from the rows too: a quick pointer is gone before the layer is there. */
+  private readonly onDragLeave = ({ currentTarget, relatedTarget }: DragEvent) => {
+    if (!currentTarget.contains(relatedTarget as Node | null)) this.vm.change({ isFileOver: false });
+  };
+
+  /** The text box takes files as well. Dragged texts are its own affair. */
+  private readonly onFooterDrag = (event: DragEvent) => {
+    if (!event.dataTransfer.types.includes('Files')) return;
+    if (event.type === 'drop') this.onDrop(event);
+    else event.preventDefault();
+  };
 
   private readonly onDrop = (event: DragEvent) => {
     event.preventDefault();
@@ -411,6 +421,7 @@ export class Conversation
           onClick={this.onRelease}
           onDragEnter={this.onDragEnter}
           onDragOver={this.onDragOver}
+          onDragLeave={this.onDragLeave}
         >
           <MessageList
             ref={this.list}
@@ -439,7 +450,7 @@ export class Conversation
           />
           {vm.isFileOver && (
             // biome-ignore lint/a11y/noStaticElementInteractions: takes files that are dropped
-            <div className="zr-conversation-drop" onDragLeave={this.onDragLeave} onDrop={this.onDrop}>
+            <div className="zr-conversation-drop" onDrop={this.onDrop}>
               <span>{`发送给 \u00a0 ${im.channelManager.getChannelInfo(channel)?.title ?? ''}`}</span>
             </div>
           )}
@@ -457,7 +468,13 @@ export class Conversation
             onClosed={this.write}
           />
         )}
-        <div className={ConversationClass.footer} inert={vm.editOn}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: takes files that are dropped */}
+        <div
+          className={ConversationClass.footer}
+          inert={vm.editOn}
+          onDragOver={this.onFooterDrag}
+          onDrop={this.onFooterDrag}
+        >
           {isWhole && (
             <MessageInput
               members={vm.members.others}

@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { im } from '../../../im';
 import { ConnectStatus } from '../../../im/api';
 import type { Channel } from '../../../im/Channel';
-import type { Conversation, Reminder } from '../../../im/Conversation';
+import { type Conversation, ConversationAction, type Reminder } from '../../../im/Conversation';
 import type { CMDContent } from '../../../im/contents/CMDContent';
 import { MessageText } from '../../../im/contents/MessageText';
 import { type Message, MessageStatus, type SendAck } from '../../../im/Message';
@@ -297,9 +297,17 @@ export class ConversationVM extends ProviderListener {
 
   deleteMessages(messages: Message[]): void {
     const stored = messages.filter(({ messageID }) => messageID);
-    ZRApp.conversationProvider
-      .deleteMessages(stored)
-      .catch((failure) => toast.error(failureMessage(failure)));
+    const last = this.read.conversation?.lastMessage;
+    ZRApp.conversationProvider.deleteMessages(stored).catch((failure) => {
+      toast.error(failureMessage(failure, '消息删除失败，请重试'));
+      this.pages.bringBack(stored.map((message) => new MessageWrap(message)));
+      this.refreshMessages();
+      const { conversation } = this.read;
+      if (!conversation || !last || !stored.includes(last)) return;
+      if (last.messageSeq < conversation.newestSeq) return;
+      conversation.lastMessage = last;
+      im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+    });
     this.deleteMessagesFromLocal(messages);
   }
 

@@ -117,6 +117,17 @@ export class MessagePages {
     this.arrived = this.arrived.filter(isLeft);
   }
 
+  /** These were not deleted after all. */
+  bringBack(rows: MessageWrap[]): void {
+    for (const row of rows) {
+      this.sources.prepare(row);
+      this.deleted.delete(row.clientMsgNo);
+    }
+    const isLoaded = ({ messageSeq }: MessageWrap) =>
+      messageSeq >= this.loadedFrom && messageSeq <= this.loadedTo;
+    this.rows = mergeRows(this.rows, rows.filter(isLoaded));
+  }
+
   /** Lets go of all but the newest rows. The others can be loaded again like any older page. */
   keepNewest(count: number): void {
     this.rows = this.rows.slice(-count);

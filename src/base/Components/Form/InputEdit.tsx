@@ -25,7 +25,9 @@ export function InputEdit({
   allowWrap,
 }: InputEditProps) {
   const [text, setText] = useState(defaultValue);
-  const change = (value: string) => {
+  const change = (given: string) => {
+    // Pasted ones, too.
+    const value = allowWrap ? given : given.replace(/\s*[\r\n]+\s*/g, ' ');
     setText(value);
     onChange?.(value, !!maxCount && value.length > maxCount);
   };

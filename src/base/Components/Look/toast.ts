@@ -13,12 +13,22 @@ ConfigProvider.config({ holderRender: (children) => createElement(KitProvider, n
 // More would hide what they are about.
 message.config({ maxCount: 3 });
 
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
 function show(type: State, text: string, seconds = 3): void {
+  // The same text again renews its toast instead of stacking a copy.
+  const key = `${type}:${text}`;
+  clearTimeout(timers.get(key));
+  const end = () => {
+    timers.delete(key);
+    message.destroy(key);
+  };
+  timers.set(key, setTimeout(end, seconds * 1000));
   message.open({
-    // The same text again renews its toast instead of stacking a copy.
-    key: `${type}:${text}`,
+    key,
     content: text,
-    duration: seconds,
+    // The kit would go on counting from the first time.
+    duration: 0,
     icon: createElement(Icon, { name: icons[type], size: 18 }),
     className: `zr-toast is-${type}`,
   });

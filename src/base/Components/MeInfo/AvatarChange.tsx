@@ -4,6 +4,7 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { logFailure } from '../../Utils/Failure';
 import { useBusy } from '../../Utils/useBusy';
+import { isReadablePicture } from '../Avatar/isReadablePicture';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
 import { ZRAvatarEditor } from '../Avatar/ZRAvatarEditor';
 import { toast } from '../Look/toast';
@@ -34,13 +35,9 @@ export function AvatarChange({ vm, onOpenChange }: AvatarChangeProps) {
     setChoosing(false);
     onOpenChange(false);
   };
-  const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
+  const pick = async ({ target }: ChangeEvent<HTMLInputElement>) => {
     const picked = target.files?.[0];
-    if (saving || !picked) return;
-    if (!picked.type.startsWith('image/')) {
-      toast.error('请选择图片文件');
-      return;
-    }
+    if (saving || !picked || !(await isReadablePicture(picked))) return;
     setFile(picked);
     onOpenChange(true);
   };

@@ -84,7 +84,7 @@ export class MeInfoVM extends ProviderListener {
       await ZRApp.apiClient.put('user/current', { [field]: value });
       return true;
     } catch (failure) {
-      toast.error(failureMessage(failure));
+      toast.error(failureMessage(failure, '资料保存失败，请重试'));
       return false;
     }
   }

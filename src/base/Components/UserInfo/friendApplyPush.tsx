@@ -29,7 +29,7 @@ export function friendApplyPush(context: RouteContext, target: FriendApplyTarget
       await ZRApp.dataSource.commonDataSource.friendApply({ uid, remark, vercode });
       sent = true;
     } catch (failure) {
-      toast.error(failureMessage(failure));
+      toast.error(failureMessage(failure, '好友申请发送失败，请重试'));
     }
     sending = false;
     context.loading(false);

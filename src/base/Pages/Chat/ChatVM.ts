@@ -181,6 +181,11 @@ export class ChatVM extends ProviderListener {
     im.channelManager.needChannelInfo(channel);
     if (action === ConversationAction.add) {
       this.conversations = [toRow(conversation), ...this.conversations];
+      // One that was closed comes back to its place.
+      if (im.channelManager.getChannelInfo(channel)?.top) {
+        conversation.extra.top = 1;
+        this.sortConversations();
+      }
       if (this.conversationBaselineComplete) ensureNewChatBackground(channel);
       this.notifyListener();
     } else if (action === ConversationAction.update) {

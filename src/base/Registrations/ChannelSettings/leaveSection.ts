@@ -39,6 +39,6 @@ function leaveGroup(channel: Channel): void {
     .catch((failure) => logFailure('删除会话失败', failure));
   ZRApp.dataSource.channelDataSource
     .exitChannel(channel)
-    .catch((failure) => toast.error(failureMessage(failure)));
+    .catch((failure) => toast.error(failureMessage(failure, '退出群聊失败，请重试')));
   im.conversationManager.removeConversation(channel);
 }
