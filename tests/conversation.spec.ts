@@ -151,7 +151,7 @@ test.describe('paging', () => {
     const page = await corvale.open('知夏');
     await openChat(page, friend);
     await say(page, '不会到');
-    await expect(message(page, '不会到')).toContainText('你已被禁言或全员禁言');
+    await expect(message(page, '不会到')).toContainText('你们还不是好友');
     await openChat(page, '南栖');
     await openChat(page, friend);
     await expect(message(page, '不会到')).toBeInViewport();
