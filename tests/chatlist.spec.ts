@@ -45,14 +45,14 @@ test('a list that was scrolled stays there while rows move in it', async ({ corv
 
 test('rows that come into sight by a new order are there', async ({ corvale }) => {
   const page = await corvale.open('知夏', { context: { viewport: { width: 960, height: 600 } } });
-  await expect(row(page, '临川')).toBeVisible();
+  await expect(chat(page, '临川')).toBeVisible();
   for (let n = 0; n < 30; n += 1) corvale.control!.sendMessage(`v_${n}`, 'u_1001', 3, `访客${n}`);
   const all = page.locator('.zr-conversationlist-item');
   await expect.poll(() => all.count()).toBeGreaterThan(35);
   await page.getByRole('listbox', { name: '会话' }).evaluate((list) => list.scrollTo({ top: 1200 }));
   await expect(page.getByText('访客10', { exact: true })).toBeInViewport();
   for (let n = 0; n < 12; n += 1) corvale.control!.sendMessage(`v_${n}`, 'u_1001', 3, `又来${n}`);
-  await expect(row(page, '临川').or(all.first())).toBeAttached();
+  await expect(chat(page, '临川').or(all.first())).toBeAttached();
   const blank = () =>
     all.evaluateAll(
       (rows) =>
@@ -148,7 +148,7 @@ test('nothing of a locked chat is in the document before its password', async ({
   });
   await corvale.request('知夏', 'PUT', 'groups/g_880367/setting', { chat_pwd_on: 1 });
   const page = await corvale.open('知夏');
-  await expect(row(page, '晚风电台 · 八点档')).toContainText('还差两个位置');
+  await expect(chat(page, '晚风电台 · 八点档')).toContainText('还差两个位置');
   const place = (await names(page).allTextContents()).indexOf('晚风电台 · 八点档');
   await page.evaluate((digest) => localStorage.setItem('chat_pwd', digest), digest);
   // The list comes without names, so that the page has to ask for them one by one.

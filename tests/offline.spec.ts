@@ -1,19 +1,12 @@
 import type { Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
+import { box, chat, message, say } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
 
 const me = uidOf('知夏');
 const friend = uidOf('白榆');
-const box = (page: Page) => page.getByPlaceholder('请输入消息...');
-const row = (page: Page, text: string) => page.locator('.zr-message-item', { hasText: text });
-const chat = (page: Page, name: string) =>
-  page.locator('.zr-conversationlist-item', { hasText: name }).first();
-const say = async (page: Page, text: string) => {
-  await box(page).fill(text);
-  await box(page).press('Enter');
-};
 
 /** Lets a page lose the service, though not the files that it is made of. */
 async function withLine(corvale: Corvale, page: Page): Promise<(online: boolean) => void> {
@@ -38,17 +31,17 @@ test('what was written without a network outlives the page', async ({ corvale })
   const page = await corvale.open('知夏');
   const connect = await withLine(corvale, page);
   await chat(page, '白榆').click();
-  await expect(row(page, '在吗')).toBeVisible();
+  await expect(message(page, '在吗')).toBeVisible();
   connect(false);
   await say(page, '马上到');
-  await expect(row(page, '马上到')).toBeVisible();
+  await expect(message(page, '马上到')).toBeVisible();
   await box(page).fill('顺便'.repeat(10_000));
   await page.reload();
   connect(true);
 
   await expect(chat(page, '白榆')).toContainText('[草稿]顺便');
   await chat(page, '白榆').click();
-  await expect(row(page, '马上到')).toHaveCount(1);
+  await expect(message(page, '马上到')).toHaveCount(1);
   await expect(page.locator('.icon-message-pending')).toHaveCount(0);
   await expect(box(page)).toHaveValue('顺便'.repeat(10_000));
   const held = async () => {
