@@ -57,6 +57,10 @@ export class Conferences {
     return key;
   }
 
+  has(room: string, uid: string): boolean {
+    return [...(this.rooms.get(room)?.values() ?? [])].some((guest) => guest.uid === uid);
+  }
+
   accept(socket: WebSocket): void {
     let guest: Guest | undefined;
     const late = setTimeout(() => guest || socket.terminate(), HELLO_MS).unref();
@@ -208,7 +212,7 @@ export class Conferences {
     if (!guests.size) this.rooms.delete(guest.room);
     for (const id of guest.streams.keys()) this.tellOthers(guest, { t: 'ended', id });
     this.tellOthers(guest, { t: 'left', id: guest.id });
-    if (![...guests.values()].some(({ uid }) => uid === guest.uid)) this.gone(guest.room, guest.uid);
+    if (!this.has(guest.room, guest.uid)) this.gone(guest.room, guest.uid);
   }
 
   private dropSilent(): void {

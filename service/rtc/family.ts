@@ -14,7 +14,8 @@ export const rtc: Family = {
   routes: [callRoutes],
   samples: addCalls,
   due: {
-    'rtc.unanswered': countUnanswered,
+    'rtc.unanswered': (service, id) =>
+      countUnanswered(service, id, (uid) => conferencesOf(service).has(id, uid)),
     'rtc.alive': noteAlive,
     'rtc.forget': ({ store }, id) => callRows(store).rooms.delete(id),
   },

@@ -118,11 +118,11 @@ export function hangUp(service: Service, room: CallRoom, uid: string): void {
   }
 }
 
-/** Whoever hasn't come by now doesn't come any more. */
-export function countUnanswered(service: Service, id: string): void {
+/** Whoever hasn't come by now, nor is just coming in, doesn't come any more. */
+export function countUnanswered(service: Service, id: string, isComing: (uid: string) => boolean): void {
   const { rooms } = callRows(service.store);
   for (const { uid, status } of rooms.get(id)?.people ?? []) {
-    if (status === invited) refuse(service, rooms.get(id)!, uid, 'timeout');
+    if (status === invited && !isComing(uid)) refuse(service, rooms.get(id)!, uid, 'timeout');
   }
 }
 

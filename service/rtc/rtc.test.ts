@@ -132,9 +132,11 @@ test('a group call goes on without those who refuse or leave, and ends with the 
   const c = await service.connect('江晚');
   const room = await call(a, [b.uid, c.uid], true);
   await step(a, room, 'joined');
-  await step(b, room, 'joined');
+  // Has answered, and is still asked for the microphone.
+  const coming = await meet(b, room);
   // Whoever hasn't answered by now is counted as having refused.
   service.control.advanceClock(70_000);
+  expect((await step(b, room, 'joined')).status).toBe(200);
   expect((await a.command(RoomCommand.refuse)).payload.param).toMatchObject({ participant: c.uid });
   expect((await step(c, room, 'prejoin')).status).toBe(400);
   await step(a, room, 'hangup');
@@ -142,7 +144,8 @@ test('a group call goes on without those who refuse or leave, and ends with the 
   expect(results(b)).toEqual([]);
   await step(b, room, 'hangup');
   await c.message(({ payload }) => payload.type === 9989);
-  expect(results(c)).toEqual([expect.stringMatching(/^通话时长 01:1\d$/)]);
+  expect(results(c)).toEqual([expect.stringMatching(/^通话时长 00:/)]);
+  coming.signalling.close();
 });
 
 test('a broken conference connection comes back, and nothing that was said meanwhile is lost or doubled', async () => {
