@@ -21,6 +21,8 @@ async function fillPassword(page: Page, account: string, secret: string): Promis
 
 test('a scanned and confirmed code logs in', async ({ corvale }) => {
   const page = await corvale.openLoggedOut({ path: '/?sid=2' });
+  // An answer that is still on its way would be lost with the first page.
+  await expect(page.getByRole('img', { name: '登录二维码' })).toBeVisible();
   const reply = page.waitForResponse(/user\/loginuuid/);
   await page.reload();
   const { qrcode } = await (await reply).json();
