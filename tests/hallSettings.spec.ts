@@ -212,13 +212,12 @@ test('rules are copied from another hall, and the page waits until they are', as
 test('events of the hall are told as sentences, and thanks only from whom they come', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   await openChat(page, hall);
-  const post = (event_type: string, payload: object, summary = '') =>
-    corvale.control!.sendMessage('u_1002', groupNo, 2, {
+  const post = (event_type: string, payload: object, from = 'u_1002') =>
+    corvale.control!.sendMessage(from, groupNo, 2, {
       type: 10_200,
       schema_version: 1,
       event_id: 'e',
       event_type,
-      summary,
       payload,
     });
   const now = new Date();
@@ -234,7 +233,7 @@ test('events of the hall are told as sentences, and thanks only from whom they c
   const card = page.getByRole('article', { name: '离场提醒' });
   await expect(card).toContainText('小满');
   await expect(card).toContainText('今天');
-  post('hall.thanks.sent', {
+  const thanks = {
     schema_version: 1,
     thanks_id: 't1',
     group_no: groupNo,
@@ -247,8 +246,12 @@ test('events of the hall are told as sentences, and thanks only from whom they c
     occurred_at: now.toISOString(),
     play_until: new Date(now.getTime() + 5000).toISOString(),
     expires_at: new Date(now.getTime() + 60_000).toISOString(),
-  });
+  };
+  post('hall.thanks.sent', thanks);
   await expect(page.getByText('感谢消息', { exact: true })).toBeVisible();
+  const list = await corvale.request('知夏', 'GET', `hall/groups/${groupNo}/thanks`);
+  post('hall.thanks.sent', thanks, (list as { system_uid: string }).system_uid);
+  await expect(page.locator('.zr-message-item').getByText('知夏发出了感谢')).toBeVisible();
 });
 
 test('the announcement above the chat is edited in place, and never stored twice', async ({ corvale }) => {
