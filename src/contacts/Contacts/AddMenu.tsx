@@ -1,36 +1,15 @@
-import { Dropdown } from 'antd';
 import { useRef, useState } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
+import { ChatMenusPopover } from '../../base/Pages/Chat/ChatMenusPopover';
 import { ZRApp } from '../../base/Service/ZRApp';
 
 /** The button with the ways to start something new. */
 export function AddMenu() {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  const entries = ZRApp.shared.chatMenus();
-  const enabled = entries.some(({ onClick }) => onClick);
-  const items = entries.map(({ title, icon, onClick }) => ({
-    key: title,
-    label: title,
-    icon,
-    disabled: !onClick,
-    onClick,
-  }));
-  const change = (next: boolean) => {
-    setOpen(next);
-    // The menu takes the focus with it.
-    if (!next && document.activeElement?.closest('[role="menu"]')) button.current?.focus();
-  };
+  const enabled = ZRApp.shared.chatMenus().some(({ onClick }) => onClick);
   return (
-    <Dropdown
-      menu={{ items }}
-      open={open && enabled}
-      onOpenChange={change}
-      autoFocus
-      trigger={['click']}
-      placement="bottomRight"
-      disabled={!enabled}
-    >
+    <>
       <button
         ref={button}
         type="button"
@@ -40,9 +19,11 @@ export function AddMenu() {
         aria-expanded={open && enabled}
         title={enabled ? '新建会话' : '新建会话入口尚未就绪'}
         disabled={!enabled}
+        onClick={() => setOpen(!open)}
       >
         <Icon name="plus" />
       </button>
-    </Dropdown>
+      {open && enabled && <ChatMenusPopover anchor={button} onClose={() => setOpen(false)} />}
+    </>
   );
 }

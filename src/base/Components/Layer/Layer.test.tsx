@@ -110,7 +110,5 @@ test('a press on the sheet below closes it and takes no focus away', () => {
   const event = new MouseEvent('mousedown', { bubbles: true, cancelable: true });
   act(() => void $('.sheet').dispatchEvent(event));
   expect(event.defaultPrevented).toBe(true);
-  expect(dismiss).not.toHaveBeenCalled();
-  act(() => $('.sheet').click());
   expect(dismiss).toHaveBeenCalledOnce();
 });

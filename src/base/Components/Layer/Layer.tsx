@@ -1,6 +1,8 @@
 import {
+  type AriaRole,
   type CSSProperties,
   type KeyboardEvent,
+  type MouseEvent as MouseEventOf,
   type ReactNode,
   type RefObject,
   useCallback,
@@ -29,15 +31,19 @@ interface LayerProps {
   holdTab?: boolean;
   /** Class of a clear sheet below the layer: the press that closes it does nothing else. */
   mask?: string;
+  /** Keeps what is costly to draw anew; the class that is given hides it. */
+  closed?: boolean;
   /** Unseen while the anchor is scrolled out of sight. */
   followsAnchor?: boolean;
   /** Gets the element while it is there. */
   layer?: RefObject<HTMLDivElement | null>;
   id?: string;
-  role?: 'dialog' | 'menu' | 'listbox';
+  role?: AriaRole;
   label?: string;
   className?: string;
   style?: CSSProperties;
+  onMouseDown?: (event: MouseEventOf) => void;
+  onClick?: (event: MouseEventOf) => void;
   onKeyDown?: (event: KeyboardEvent<HTMLDivElement>) => void;
   children: ReactNode;
 }
@@ -52,7 +58,7 @@ const nowhere: Box = { top: 0, right: 0, bottom: 0, left: 0 };
 
 /** A popover, menu or list over the page, placed against its anchor for as long as it is there. */
 export function Layer(props: LayerProps) {
-  const { anchor, mask, focus = 'layer', role, label, children } = props;
+  const { anchor, mask, closed = false, focus = 'layer', role, label, children } = props;
   const own = useRef<HTMLDivElement>(null);
   const element = props.layer ?? own;
   const pressedInside = useRef(false);
@@ -60,9 +66,9 @@ export function Layer(props: LayerProps) {
   latest.current = props;
 
   const put = useCallback(() => {
-    const { place, followsAnchor } = latest.current;
+    const { place, followsAnchor, closed } = latest.current;
     const layer = element.current;
-    if (!layer) return;
+    if (!layer || closed) return;
     const at = anchor?.current;
     const isHidden = anchor && (!at || (followsAnchor && isScrolledAway(at)));
     layer.style.visibility = isHidden ? 'hidden' : '';
@@ -80,6 +86,7 @@ export function Layer(props: LayerProps) {
   // At each drawing, since the content decides the size.
   useLayoutEffect(put);
   useLayoutEffect(() => {
+    if (closed) return;
     const observer = new ResizeObserver(put);
     for (const one of [element.current, anchor?.current]) if (one) observer.observe(one);
     window.addEventListener('resize', put);
@@ -90,9 +97,10 @@ export function Layer(props: LayerProps) {
       window.removeEventListener('resize', put);
       window.removeEventListener('scroll', put, true);
     };
-  }, [put, element, anchor]);
+  }, [put, element, anchor, closed]);
 
   useEffect(() => {
+    if (closed) return;
     const layer = element.current!;
     const at = anchor?.current;
     const focused = document.activeElement;
@@ -134,15 +142,25 @@ export function Layer(props: LayerProps) {
       // Only when the layer took the focus with it; a press elsewhere has given it to something else.
       if (document.activeElement === document.body) (opener as HTMLElement).focus?.({ preventScroll: true });
     };
-  }, [element, anchor, focus]);
+  }, [element, anchor, focus, closed]);
 
   return createPortal(
-    <>
-      {mask && (
+    // In React's tree this lies inside what opened it, which must not get these clicks.
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: holds events back, offers none
+    <div onClick={(event) => event.stopPropagation()} onContextMenu={(event) => event.stopPropagation()}>
+      {mask && !closed && (
         // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard
-        <div className={mask} onMouseDown={keepFocus} onClick={props.onDismiss} />
+        <div
+          className={mask}
+          onMouseDown={(event) => {
+            keepFocus(event);
+            // At once, so that a right click opens the menu of what lies beneath.
+            props.onDismiss?.();
+          }}
+          onClick={props.onDismiss}
+        />
       )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: its role comes with the properties, and it only keeps clicks from what it stands on in the page's tree */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: its role comes with the properties */}
       <div
         ref={element}
         id={props.id}
@@ -151,11 +169,12 @@ export function Layer(props: LayerProps) {
         tabIndex={-1}
         className={`zr-layer ${props.className ?? ''}`}
         style={props.style}
-        onClick={(event) => event.stopPropagation()}
         onMouseDownCapture={() => {
           // Also hears presses in what the content shows elsewhere in the document.
           pressedInside.current = true;
         }}
+        onMouseDown={props.onMouseDown}
+        onClick={props.onClick}
         onKeyDown={(event) => {
           if (!element.current?.contains(event.target as Element)) return;
           props.onKeyDown?.(event);
@@ -164,7 +183,7 @@ export function Layer(props: LayerProps) {
       >
         <Guard>{children}</Guard>
       </div>
-    </>,
+    </div>,
     document.body,
   );
 }

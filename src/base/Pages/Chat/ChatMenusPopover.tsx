@@ -1,49 +1,55 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useState } from 'react';
 import { moveInMenu } from '../../Components/ContextMenus/moveInMenu';
-import type { ChatMenus } from '../../Service/EndpointCommon';
+import { beside } from '../../Components/Layer/beside';
+import { Layer } from '../../Components/Layer/Layer';
 import { ZRApp } from '../../Service/ZRApp';
+import './chatMenus.css';
 
 interface ChatMenusPopoverProps {
-  /** After an entry was clicked. */
-  onItem: (entry: ChatMenus) => void;
-  /** The keyboard leaves the menu. */
-  onLeave: () => void;
+  /** The button that opens it. */
+  anchor: RefObject<HTMLButtonElement | null>;
+  onClose: () => void;
 }
 
-/** Ways to start a new chat. The focus comes here and goes back to where it was. */
-export function ChatMenusPopover({ onItem, onLeave }: ChatMenusPopoverProps) {
-  const [entries] = useState(() => ZRApp.shared.chatMenus());
-  const [opener] = useState(() => document.activeElement as HTMLElement | null);
-  const menu = useRef<HTMLDivElement>(null);
-  useEffect(() => menu.current?.querySelector('button')?.focus({ preventScroll: true }), []);
+const place = beside({ side: 'bottom', align: 'end', gap: 4 });
 
+/** Ways to start a new chat. */
+export function ChatMenusPopover({ anchor, onClose }: ChatMenusPopoverProps) {
+  const [entries] = useState(() => ZRApp.shared.chatMenus());
   const pressed = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' || event.key === 'Tab') {
-      opener?.focus();
-      onLeave();
-    } else if (!moveInMenu(event.key, menu.current)) return;
+    if (event.key === 'Tab') onClose();
+    else if (!moveInMenu(event.key, event.currentTarget)) return;
     event.preventDefault();
     event.stopPropagation();
   };
   return (
-    <div ref={menu} className="zr-chat-menus" role="menu" tabIndex={-1} onKeyDown={pressed}>
-      {entries.map((entry) => (
+    <Layer
+      anchor={anchor}
+      place={place}
+      role="menu"
+      className="zr-chat-menus"
+      focus="first"
+      onDismiss={onClose}
+      onKeyDown={pressed}
+    >
+      {entries.map(({ title, icon, onClick }) => (
         <button
-          key={entry.title}
+          key={title}
           type="button"
           role="menuitem"
           className="zr-chat-menus-item"
+          disabled={!onClick}
           onClick={() => {
-            // First, so that a dialog opened here gives it back to what is still there.
-            opener?.focus();
-            entry.onClick?.();
-            onItem(entry);
+            // First, so that a dialog opened here gives the focus back to what is still there.
+            anchor.current?.focus();
+            onClick?.();
+            onClose();
           }}
         >
-          {entry.icon}
-          {entry.title}
+          {icon}
+          {title}
         </button>
       ))}
-    </div>
+    </Layer>
   );
 }

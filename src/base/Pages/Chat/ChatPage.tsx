@@ -1,5 +1,4 @@
-import { Popover } from 'antd';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { ConversationList } from '../../Components/ConversationList/ConversationList';
 import { GlobalSearch } from '../../Components/GlobalSearch/GlobalSearch';
 import { Icon } from '../../Components/Look/Icon';
@@ -35,33 +34,28 @@ function ChatPane({ vm }: { vm: ChatVM }) {
   const [filter, setFilter] = useState<ConversationFilter>('all');
   const favorites = filter === 'hall-favorite';
 
+  const newChatButton = useRef<HTMLButtonElement>(null);
   const closePopover = () => {
     vm.showAddPopover = false;
   };
   const newChat = (
-    <Popover
-      open={vm.showAddPopover}
-      onOpenChange={(open) => {
-        vm.showAddPopover = open;
-      }}
-      trigger="click"
-      placement="bottomRight"
-      arrow={false}
-      styles={{ container: { padding: 4 } }}
-      content={<ChatMenusPopover onItem={closePopover} onLeave={closePopover} />}
-      destroyOnHidden
-    >
+    <>
       <button
+        ref={newChatButton}
         type="button"
         className="zr-pane-button"
         aria-label="新建会话"
         aria-haspopup="menu"
         aria-expanded={vm.showAddPopover}
         title="新建会话"
+        onClick={() => {
+          vm.showAddPopover = !vm.showAddPopover;
+        }}
       >
         <Icon name="plus" />
       </button>
-    </Popover>
+      {vm.showAddPopover && <ChatMenusPopover anchor={newChatButton} onClose={closePopover} />}
+    </>
   );
 
   const filterTabs = (

@@ -81,23 +81,14 @@ it.each([
   expect(event.preventDefault).toHaveBeenCalledTimes(next ? 1 : 0);
 });
 
-const usual = {
-  align: 'start',
-  preferredPlacement: 'bottom',
-  gap: 6,
-  crossOffset: 0,
-  widthOffset: 0,
-  matchAnchorWidth: false,
-  fitContent: false,
-} as const;
 it.each([
-  ['below, where there is room', 100, {}, { top: 126, left: 50, width: 80, placement: 'bottom' }],
-  ['above, near the lower edge', 550, {}, { top: 344, placement: 'top' }],
+  ['below, where there is room', 100, {}, { top: 126, left: 50, width: 80, side: 'bottom' }],
+  ['above, near the lower edge', 550, {}, { top: 344, side: 'top' }],
   ['right edges in line', 100, { align: 'end', width: 100 }, { left: 30, width: 100 }],
   ['as wide as the anchor and more', 100, { matchAnchorWidth: true, widthOffset: 20 }, { width: 100 }],
   ['never beyond the window', 100, { crossOffset: 900 }, { left: 712 }],
 ] as const)('a menu stands %s', (_, top, options, place) => {
   const anchor = { top, bottom: top + 20, left: 50, right: 130 };
   const menu = { width: 80, height: 200 };
-  expect(placeMenu(anchor, menu, { width: 800, height: 600 }, { ...usual, ...options })).toMatchObject(place);
+  expect(placeMenu(anchor, menu, { width: 800, height: 600 }, options)).toMatchObject(place);
 });
