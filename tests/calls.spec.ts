@@ -194,16 +194,20 @@ test('without a microphone a call says why, and a short break of the signalling 
   await expect(view(a)).toBeHidden();
 });
 
-test('a service that starts anew ends the call for both', async ({ corvale }) => {
+test('a friend is called from their profile, and a service that starts anew ends the call', async ({
+  corvale,
+}) => {
   const a = await corvale.open('知夏');
   const b = await corvale.open('南栖');
-  await openChat(a, '南栖');
+  await a.getByRole('button', { name: /^通讯录/ }).click();
+  await a.locator('.zr-contactrow').filter({ hasText: '南栖' }).click();
   await press(a, '语音通话');
   await press(b, '接听');
   await expect(talking(a)).toBeVisible();
   await corvale.restart();
   for (const page of [a, b]) await expect(view(page)).toBeHidden({ timeout: 20_000 });
-  await expect(results(a)).toHaveText([/^通话时长 00:\d\d$/]);
+  await openChat(b, '知夏');
+  await expect(results(b)).toHaveText([/^通话时长 00:\d\d$/]);
 });
 
 test('four people of a group talk, and the last one to leave ends the call', async ({ corvale }) => {
