@@ -23,6 +23,8 @@ export interface Service {
   files: Files;
   /** All features, for what each must hear of. */
   families: readonly Family[];
+  /** Where the page of the desktop shell comes from. */
+  shellOrigin: string;
   /** Stands in for sending an SMS. */
   announceCode: (phone: string, code: string) => void;
 }

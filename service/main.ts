@@ -1,5 +1,6 @@
 import type { AddressInfo } from 'node:net';
 import { join, resolve } from 'node:path';
+import { pageOrigin } from '../desktop/core/address.ts';
 import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
 import { Clock } from './Clock.ts';
 import { Control } from './control/Control.ts';
@@ -49,6 +50,8 @@ export interface ServiceOptions {
   living?: boolean;
   /** For tests only: the time at which it starts, in milliseconds. */
   startAt?: number;
+  /** For tests only: where the page of the desktop shell comes from. */
+  shellOrigin?: string;
   /** For tests only: gives the running service a `control`. */
   controlled?: boolean;
   /** Stands in for sending an SMS. */
@@ -99,6 +102,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     schedule: new Schedule(store, clock),
     files: new Files(join(dataDir, 'files')),
     families,
+    shellOrigin: options.shellOrigin ?? pageOrigin,
     announceCode,
   };
   const { schedule } = service;

@@ -31,6 +31,12 @@ if (!develop && pageIsOld()) {
   await build({ root: project, logLevel: 'warn' });
 }
 
+try {
+  mkdirSync(dataDir, { recursive: true });
+} catch (error) {
+  fail(`The data folder can't be made: ${(error as Error).message}. Choose another with DATA_DIR.`);
+}
+
 const service = await startService({
   dataDir,
   port,
@@ -58,11 +64,18 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void service.stop().then(() => process.exit(0)));
 }
 
-function isFree(port: number): Promise<boolean> {
+/** Browsers take "localhost" for either address, and whatever listens on the other one would answer in our place. */
+async function isFree(port: number): Promise<boolean> {
+  const taken = await Promise.all(['127.0.0.1', '::1'].map((host) => isTaken(port, host)));
+  return !taken.includes(true);
+}
+
+function isTaken(port: number, host: string): Promise<boolean> {
   return new Promise((resolve) => {
     const probe = createServer();
-    probe.once('error', () => resolve(false));
-    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(true)));
+    // Not every machine has both.
+    probe.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'EADDRINUSE'));
+    probe.listen(port, host, () => probe.close(() => resolve(false)));
   });
 }
 
@@ -85,7 +98,6 @@ function pageIsOld(): boolean {
 function keptPassword(): string {
   const file = join(dataDir, 'password');
   if (existsSync(file)) return readFileSync(file, 'utf8').trim();
-  mkdirSync(dataDir, { recursive: true });
   const letters = 'abcdefghjkmnpqrstuvwxyz23456789';
   const password = Array.from({ length: 10 }, () => letters[randomInt(letters.length)]).join('');
   writeFileSync(file, `${password}\n`, { mode: 0o600 });

@@ -98,7 +98,7 @@ const test = base.extend<{ shell: ShellWindow }, { built: string }>({
   },
 });
 
-test.use({ serviceOptions: { controlled: true } });
+test.use({ serviceOptions: { controlled: true, shellOrigin: new URL(origin).origin } });
 
 /** Logs in by hand, as somebody without any chats, and gives the sidebar of the main page. */
 async function logIn({ page }: ShellWindow, password: string): Promise<Locator> {

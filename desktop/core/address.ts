@@ -7,7 +7,9 @@ import path from 'node:path';
 
 /** The scheme gives the installed page an origin of its own. Opened as a local file it couldn't fetch its own files. */
 export const pageScheme = 'corvale';
-export const installedPage = `${pageScheme}://app/index.html`;
+/** As its requests name it. */
+export const pageOrigin = `${pageScheme}://app`;
+export const installedPage = `${pageOrigin}/index.html`;
 
 const parse = (address: string) => (URL.canParse(address) ? new URL(address) : undefined);
 

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { createWriteStream, mkdirSync, writeFileSync } from 'node:fs';
+import { createWriteStream, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { open, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -18,6 +18,11 @@ export interface StoredFile {
 export class Files {
   constructor(readonly folder: string) {
     mkdirSync(folder, { recursive: true });
+    // Of uploads that ended with an earlier service.
+    const drafts = readdirSync(folder, { recursive: true }).filter((path) =>
+      path.toString().endsWith('.part'),
+    );
+    for (const path of drafts) rmSync(join(folder, path.toString()), { force: true });
   }
 
   /** Keeps what the stream brings. */

@@ -80,6 +80,17 @@ describe('a code by SMS', () => {
   });
 });
 
+it('pages of others can’t try passwords at this service', async () => {
+  const ask = (origin: string) =>
+    fetch(`${service.address}/api/v1/user/login`, {
+      method: 'POST',
+      headers: { origin, 'content-type': 'application/json' },
+      body: JSON.stringify({ username: '13800000007', password: TEST_PASSWORD }),
+    }).then(({ status }) => status);
+  const origins = [service.address, 'corvale://app', 'https://example.com', 'null'];
+  expect(await Promise.all(origins.map(ask))).toEqual([200, 200, 400, 400]);
+});
+
 it('a QR code logs in whoever proved who they are, once, at the page that showed it', async () => {
   const { uuid, qrcode } = (await guest.ask('GET', 'user/loginuuid?device_id=d1')).body;
   const status = () => guest.ask('GET', `user/loginstatus?uuid=${uuid}`).then(({ body }) => body);
@@ -92,7 +103,10 @@ it('a QR code logs in whoever proved who they are, once, at the page that showed
   expect((await guest.ask('GET', `user/loginstatus?uuid=${code}`)).body.status).toBe('expired');
   const who = { code, username: '13800000004', password: 'wrong' };
   expect((await guest.ask('POST', 'user/qrlogin/scan', who)).status).toBe(400);
-  const { ticket } = (await guest.ask('POST', 'user/qrlogin/scan', { ...who, password: TEST_PASSWORD })).body;
+  const scan = () => guest.ask('POST', 'user/qrlogin/scan', { ...who, password: TEST_PASSWORD });
+  // The phone's first page was closed.
+  await scan();
+  const { ticket } = (await scan()).body;
   expect(await status()).toMatchObject({ status: 'scanned', uid: 'u_1004' });
   expect((await guest.ask('POST', 'user/qrlogin/confirm', { code, ticket: 'x', agree: 1 })).status).toBe(400);
   await guest.ask('POST', 'user/qrlogin/confirm', { code, ticket, agree: 1 });

@@ -1,4 +1,13 @@
-import { closeSync, existsSync, openSync, readFileSync, renameSync, truncateSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  truncateSync,
+  writeSync,
+} from 'node:fs';
 
 /** One change of a table: put, patch (a fourth element) or delete (no row). */
 export type Change = [table: string, key: string, row?: object, patch?: 1];
@@ -30,14 +39,24 @@ export class Journal {
     if (!existsSync(this.path)) return;
     const bytes = readFileSync(this.path);
     let start = 0;
-    while (start < bytes.length) {
+    for (let line = 1; start < bytes.length; line += 1) {
       const end = bytes.indexOf(10, start);
       if (end < 0) {
         truncateSync(this.path, start);
         return;
       }
-      apply(JSON.parse(bytes.toString('utf8', start, end)) as Line);
+      apply(this.parse(bytes.toString('utf8', start, end), line));
       start = end + 1;
+    }
+  }
+
+  private parse(text: string, line: number): Line {
+    try {
+      return JSON.parse(text) as Line;
+    } catch {
+      throw new Error(
+        `Line ${line} of the data log ${this.path} is damaged. Put a copy of the file in its place, or move its folder away to start with fresh data.`,
+      );
     }
   }
 
@@ -56,6 +75,8 @@ export class Journal {
   /** Called before anything leaves the service: replies, acknowledgements and events alike. */
   flush(): void {
     if (!this.changes.length && !this.unwritten) return;
+    // What goes into a deleted file is kept by nobody.
+    if (fstatSync(this.file).nlink === 0) throw new Error(`${this.path} was deleted`);
     const line = this.changes.length ? `[${this.counter()},[${this.changes.join(',')}]]\n` : '';
     this.changes = [];
     const bytes = this.unwritten ? Buffer.concat([this.unwritten, Buffer.from(line)]) : Buffer.from(line);

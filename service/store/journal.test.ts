@@ -1,4 +1,4 @@
-import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -41,6 +41,21 @@ it('keeps everything that was acknowledged when the process is killed', async ()
   );
   await service.stop();
 }, 30_000);
+
+it('names a damaged log, and acknowledges nothing once its folder is gone', async () => {
+  const dataDir = join(folder, 'data');
+  const service = await startTestService({ dataDir });
+  const a = await service.connect('知夏');
+  rmSync(dataDir, { recursive: true });
+  const closed = a.closed();
+  a.send('u_1003', 1, '没人记得').catch(() => {});
+  await closed;
+  expect((await a.ask('POST', 'conversations/u_1003/1/extra', { draft: '半句' })).status).toBe(500);
+  await service.stop().catch(() => {});
+  mkdirSync(dataDir);
+  writeFileSync(join(dataDir, 'state.jsonl'), '[1,[]]\n[2,[oops]]\n');
+  expect(() => new Store(dataDir)).toThrow(/Line 2 of the data log .*state\.jsonl is damaged/);
+});
 
 it('drops a line that a crash cut off, and goes on after it', () => {
   const first = new Store(folder);

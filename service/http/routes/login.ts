@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { FastifyRequest } from 'fastify';
 import type { User } from '../../store/records.ts';
 import { closeSessions, openSession, sessionOf } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
@@ -12,11 +13,19 @@ import { Tries } from '../Tries.ts';
 const NO_ACCOUNT = '账号不存在';
 
 /** Everything that a page asks before somebody is logged in. Nothing here answers 401, which would reload the page. */
-export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
-  const open = { config: { open: true } };
+export const login: Routes = (api, { store, sockets, clock, announceCode, shellOrigin }) => {
+  /** Any web page could otherwise guess passwords at a service on the machine of its visitor. */
+  const refuseForeignPages = async ({ headers, host }: FastifyRequest) => {
+    const { origin = '' } = headers;
+    const isOwn = !origin || origin === shellOrigin || origin.replace(/^https?:\/\//, '') === host;
+    if (!isOwn) throw new Refusal('请在 Corvale 的页面登录');
+  };
+  const open = { config: { open: true }, onRequest: refuseForeignPages };
   const codes = new SmsCodes(clock, announceCode);
   const qrLogins = new QrLogins(clock);
+  /** By account and network address, so that nobody is locked out by what others guess elsewhere. */
   const passwordTries = new Tries(clock, 10, 10 * 60_000);
+  const accountTries = new Tries(clock, 200, 10 * 60_000);
 
   const phoneOf = (fields: Fields) => {
     const phone = fields.text('zone') + fields.text('phone');
@@ -25,12 +34,13 @@ export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
   };
 
   /** The account whose password this is. */
-  async function authenticate(username: string, password: string): Promise<User> {
+  async function authenticate(ip: string, username: string, password: string): Promise<User> {
     const user = store.userByPhone(username) ?? store.userByPhone(`0086${username}`);
     if (!user) throw new Refusal(NO_ACCOUNT);
-    passwordTries.count(user.uid);
+    passwordTries.count(`${user.uid} ${ip}`);
+    accountTries.count(user.uid);
     if (!(await isPassword(password, user.password))) throw new Refusal('密码不正确');
-    passwordTries.clear(user.uid);
+    passwordTries.clear(`${user.uid} ${ip}`);
     return user;
   }
 
@@ -40,11 +50,11 @@ export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
     return { app_id: 'corvale', uid, short_no, token, name, sex, chat_pwd };
   }
 
-  api.post('/user/login', open, async ({ body }) => {
+  api.post('/user/login', open, async ({ body, ip }) => {
     const fields = new Fields(body);
     const deviceID = fields.inner('device').text('device_id', '');
     if (fields.text('login_type', '') !== 'sms') {
-      return logIn(await authenticate(fields.text('username'), fields.text('password')), deviceID);
+      return logIn(await authenticate(ip, fields.text('username'), fields.text('password')), deviceID);
     }
     const phone = phoneOf(fields);
     codes.check(phone, 'login', fields.text('code'));
@@ -108,7 +118,7 @@ export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
     return {};
   });
 
-  api.post('/user/pwdforget', open, async ({ body }) => {
+  api.post('/user/pwdforget', open, async ({ body, ip }) => {
     const fields = new Fields(body);
     const phone = phoneOf(fields);
     const password = newPassword(fields.text('pwd'));
@@ -117,7 +127,8 @@ export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
     if (!user) throw new Refusal(NO_ACCOUNT);
     codes.use(phone, 'reset');
     store.users.patch(user.uid, { password: await hashPassword(password) });
-    passwordTries.clear(user.uid);
+    passwordTries.clear(`${user.uid} ${ip}`);
+    accountTries.clear(user.uid);
     // Whoever knew the old password is out.
     closeSessions(store, user.uid);
     sockets.kick(user.uid, '');
@@ -144,11 +155,12 @@ export const login: Routes = (api, { store, sockets, clock, announceCode }) => {
   });
 
   // Asked by the page behind the QR code: first who is there, then whether they agree.
-  api.post('/user/qrlogin/scan', open, async ({ body }) => {
+  api.post('/user/qrlogin/scan', open, async ({ body, ip }) => {
     const fields = new Fields(body);
-    const user = await authenticate(fields.text('username'), fields.text('password'));
+    const user = await authenticate(ip, fields.text('username'), fields.text('password'));
     const found = qrLogins.find('scan', fields.text('code'));
-    if (found?.status !== 'waitScan') throw new Refusal('二维码已失效，请在电脑上刷新');
+    // The first phone page may have been closed before anybody agreed.
+    if (!found || found.status === 'authed') throw new Refusal('二维码已失效，请在电脑上刷新');
     qrLogins.scanned(found, user.uid);
     return { name: user.name, ticket: found.ticket };
   });
