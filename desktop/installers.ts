@@ -6,10 +6,19 @@ export function installerConfig(updateServer: string, day = new Date()) {
   return {
     appId: desktopConfig.appId,
     productName: desktopConfig.name,
+    // The packager names the folder of downloaded updates after it: "@parvexweb-updater".
+    extraMetadata: { name: '@parvexweb' },
     directories: { output: 'dist/installers' },
     files: ['package.json', 'resources/**', 'dist/shell/**', 'dist/build/**'],
     icon: 'resources/icon.png',
     npmRebuild: false,
+    // Nobody makes the installed program run code that isn't its own.
+    electronFuses: {
+      runAsNode: false,
+      enableNodeOptionsEnvironmentVariable: false,
+      enableNodeCliInspectArguments: false,
+      onlyLoadAppFromAsar: true,
+    },
     // With a server, the release descriptions that installed programs look for are written beside the installers.
     publish: updateServer ? { provider: 'generic', url: updateFeedOf(updateServer) } : null,
     win: { target: 'nsis' },

@@ -1,28 +1,20 @@
 /** `npm run package`: installers for the system that it runs on, in `desktop/dist/installers`. */
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { runInNewContext } from 'node:vm';
 import { buildShell, placePage } from './build.ts';
 import { updateServerOf } from './core/confing.ts';
+import { serviceOf, serviceProblem } from './core/contentPolicy.ts';
 import { installerConfig } from './installers.ts';
 import { installPackages, run, stop } from './runtime.ts';
 
 const root = import.meta.dirname;
 
-/** What the page will find in its settings file. */
-function pageSettings(): { serviceURL?: string } {
-  const window: { corvaleSettings?: { serviceURL?: string } } = {};
-  runInNewContext(readFileSync(join(root, 'dist/build/settings.js'), 'utf8'), { window });
-  return window.corvaleSettings ?? {};
-}
-
 installPackages();
 if (!run('npm --prefix .. run build')) stop('The page could not be built.');
 await buildShell();
 await placePage();
-if (!pageSettings().serviceURL) {
-  stop('An installed program needs the address of its service: set serviceURL in public/settings.js.');
-}
+const problem = serviceProblem(serviceOf(readFileSync(join(root, 'dist/build/settings.js'), 'utf8')));
+if (problem) stop(`${problem} Set serviceURL in public/settings.js.`);
 
 const updateServer = updateServerOf(readFileSync(join(root, 'resources/app-update.yml'), 'utf8'));
 if (!updateServer)

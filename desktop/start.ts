@@ -8,11 +8,12 @@ installPackages();
 const program = findProgram();
 await buildShell();
 if (env.NODE_ENV === 'development') {
+  // Another program may listen there.
   const answers = await fetch('http://localhost:3000/').then(
-    (reply) => reply.ok,
+    async (reply) => (await reply.text()).includes('<title>Corvale</title>'),
     () => false,
   );
-  if (!answers) stop('Nothing answers on http://localhost:3000. Start the page first: npm run dev');
+  if (!answers) stop('No Corvale answers on http://localhost:3000. Start the page first: npm run dev');
 } else {
   // The shell as it is delivered, with its own copy of the page.
   if (!run('npm --prefix .. run build')) stop('The page could not be built.');

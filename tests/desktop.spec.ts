@@ -5,6 +5,7 @@ import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { buildShell } from '../desktop/build.ts';
 import { builtFile, installedPage } from '../desktop/core/address.ts';
 import { captureChannels } from '../desktop/core/captureChannels.ts';
+import { contentPolicy } from '../desktop/core/contentPolicy.ts';
 import { FakeDesktop } from '../desktop/core/FakeDesktop.ts';
 import type { CaptureEnd } from '../desktop/core/ports.ts';
 import { uidOf } from '../service/seed/people.ts';
@@ -33,10 +34,12 @@ const origin = 'http://app.localhost/';
 const shellAddress = (url: string) => url.replace(origin, new URL('.', installedPage).href);
 
 /** Answers for the shell's scheme. */
-const serveFolder = (context: BrowserContext, folder: string) =>
+const serveFolder = (context: BrowserContext, folder: string, policy = '') =>
   context.route(`${origin}**`, async (route) => {
     const path = builtFile(folder, shellAddress(route.request().url()));
-    if (path && existsSync(path)) await route.fulfill({ path });
+    const isPage = path?.endsWith('.html') && policy;
+    const headers = isPage ? { 'content-security-policy': policy, 'content-type': 'text/html' } : undefined;
+    if (path && existsSync(path)) await route.fulfill({ path, headers });
     else await route.fulfill({ status: 404 });
   });
 
@@ -85,7 +88,8 @@ const test = base.extend<{ shell: ShellWindow }, { built: string }>({
       const address = shellAddress(frame.url());
       if (frame === page.mainFrame() && !desktop.events.mayNavigate(address)) refused.push(address);
     });
-    await serveFolder(context, resolve(process.env.DIST ?? 'dist'));
+    const policy = contentPolicy(`${corvale.address}/api/v1/`);
+    await serveFolder(context, resolve(process.env.DIST ?? 'dist'), policy);
     await context.route(/^https:/, async (route) => {
       if (route.request().isNavigationRequest()) desktop.events.opens(route.request().url());
       await route.abort();

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -89,7 +89,7 @@ function standIn() {
     globalShortcut: { register: (name: string, pressed: () => void) => keys.set(name, pressed) },
     ipcMain: { on: (name: string) => handlers.push(name), handle: (name: string) => handlers.push(name) },
     Menu: { setApplicationMenu: () => {} },
-    net: { fetch: async (url: string) => url },
+    net: { fetch: async (url: string) => new Response(url) },
     protocol: {
       registerSchemesAsPrivileged: ([{ scheme }]: { scheme: string }[]) => asked.push(`scheme ${scheme}`),
       handle: (scheme: string, answer: (request: { url: string }) => unknown) => files.set(scheme, answer),
@@ -122,7 +122,14 @@ test('the process starts with one isolated window and a handler for every channe
   const [main] = runtime.windows;
   expect(main?.page).toBe('corvale://app/index.html');
   const answer = runtime.files.get('corvale')!;
-  expect(await answer({ url: main!.page })).toBe(pathToFileURL(join(folder, 'build/index.html')).href);
+  mkdirSync(join(folder, 'build'));
+  writeFileSync(
+    join(folder, 'build/settings.js'),
+    "window.corvaleSettings = { serviceURL: 'https://im.test/' };",
+  );
+  const page = (await answer({ url: main!.page })) as Response;
+  expect(await page.text()).toBe(pathToFileURL(join(folder, 'build/index.html')).href);
+  expect(page.headers.get('content-security-policy')).toContain('https://im.test');
   expect(await answer({ url: 'corvale://app/..%2fshell/main.cjs' })).toMatchObject({ status: 404 });
   expect(runtime.openHandlers[0]?.({ url: 'file:///etc/passwd' })).toEqual({ action: 'deny' });
   const allows = (permission: string, origin: string) =>

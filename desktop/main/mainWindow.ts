@@ -3,6 +3,8 @@ import { BrowserWindow, dialog, type Session, type WebContents } from 'electron'
 import log from 'electron-log/main';
 import type { MainWindow, MainWindowEvents, MainWindowOptions } from '../core/ports.ts';
 
+const RELOAD_AFTER_MS = 1000;
+
 let contents: WebContents | undefined;
 
 export const isMainWindow = (sender: WebContents) => sender === contents;
@@ -29,6 +31,11 @@ export function openMainWindow(
   window.on('leave-full-screen', events.leftFullScreen);
   window.on('unresponsive', events.hangs);
   window.on('closed', events.closed);
+  contents.on('render-process-gone', (_event, { reason }) => {
+    log.error(`The page has ended: ${reason}`);
+    // Not at once: one that crashes as it starts would do nothing else.
+    if (reason !== 'clean-exit') setTimeout(() => !window.isDestroyed() && window.reload(), RELOAD_AFTER_MS);
+  });
   contents.on('will-prevent-unload', (event) => {
     // Here preventing means: ignore the page's objection.
     if (events.leaveAnyway()) event.preventDefault();

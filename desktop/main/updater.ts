@@ -18,9 +18,12 @@ const heardByEvent = () => {};
 export const updater: Updater = {
   start(feed, events) {
     autoUpdater.logger = log;
-    // So that updates can be tried during development.
-    autoUpdater.forceDevUpdateConfig = !app.isPackaged;
-    autoUpdater.updateConfigPath = updateSettings;
+    // So that updates can be tried during development. An installed program needs the packager's own file: it names
+    // whose signature an update must have.
+    if (!app.isPackaged) {
+      autoUpdater.forceDevUpdateConfig = true;
+      autoUpdater.updateConfigPath = updateSettings;
+    }
     autoUpdater.autoDownload = false;
     autoUpdater.autoInstallOnAppQuit = false;
     autoUpdater.setFeedURL({ provider: 'generic', url: feed });

@@ -178,7 +178,10 @@ describe('nobody speaks for another', () => {
     expect((await b.ask('POST', 'message/edit', edit)).status).toBe(200);
     expect(await quote(named)).toMatchObject({ payload: { content: '没说' } });
     expect(await quote({ ...named, message_seq: 0 })).toMatchObject({ payload: { content: '我说过' } });
-    const chat = { channel_id: b.uid, channel_type: 1, limit: 3 };
+    // Quoted while it was still on its way to the service.
+    const waiting = { message_id: '', message_seq: 0, client_msg_no: 'said' };
+    expect(await quote(waiting)).toMatchObject(named);
+    const chat = { channel_id: b.uid, channel_type: 1, limit: 4 };
     const { messages } = (await a.ask('POST', 'message/channel/sync', chat)).body;
     expect(messages[0].payload.reply.payload.content).toBe('没说');
     await b.ask('POST', `message/revoke?channel_id=${a.uid}&channel_type=1&message_id=${said.message_id}`);

@@ -52,7 +52,9 @@ export function payloadToRead(store: Store, { id, channel, payload }: StoredMess
 
 /** The message of this chat that a quote names. One that came along with a forwarded message has lost its number. */
 function quotedBy(store: Store, channel: string, reply?: ReplyPayload): StoredMessage | undefined {
-  const quoted = reply?.message_seq ? store.messageByID(reply.message_id) : undefined;
+  // Messages of one sender come in order, so one that was on its way is here by now.
+  const sent = reply?.client_msg_no ? store.messageByNumber(reply.client_msg_no) : undefined;
+  const quoted = reply?.message_seq ? store.messageByID(reply.message_id) : sent;
   return quoted?.channel === channel ? quoted : undefined;
 }
 

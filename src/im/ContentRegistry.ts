@@ -69,6 +69,7 @@ export class ContentRegistry {
   private encodeReply(reply: Reply): ReplyPayload {
     return {
       message_id: reply.messageID,
+      ...(!reply.messageID && reply.clientMsgNo && { client_msg_no: reply.clientMsgNo }),
       message_seq: reply.messageSeq,
       from_uid: reply.fromUID,
       from_name: reply.fromName,

@@ -10,6 +10,8 @@ export class Mention {
 export class Reply {
   messageID = '';
   messageSeq = 0;
+  /** Only while the message has no id yet. */
+  clientMsgNo = '';
   fromUID = '';
   fromName = '';
   content!: MessageContent;

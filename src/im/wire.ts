@@ -56,7 +56,9 @@ export interface MentionPayload {
 
 /** The quote of a replied message, under the payload key "reply". */
 export interface ReplyPayload {
+  /** "" for a message that was still on its way: then `client_msg_no` names it, and the service fills in the rest. */
   message_id: string;
+  client_msg_no?: string;
   message_seq: number;
   from_uid: string;
   from_name: string;

@@ -12,9 +12,12 @@ export const ElementID = {
   conversationList: 'zr-conversationlist',
 } as const;
 
-/** The element id of a row of the message list; the date row above a message shares its number. */
+/**
+ * The element id of a row of the message list; the date row above a message shares its number. Prefixed, since the
+ * number is the sender's choice and could be the id of something else.
+ */
 export function rowElementID(clientMsgNo: string, isDateRow: boolean): string {
-  return isDateRow ? `time-${clientMsgNo}` : clientMsgNo;
+  return isDateRow ? `time-${clientMsgNo}` : `message-${clientMsgNo}`;
 }
 
 /** The open conversation. */

@@ -1,4 +1,4 @@
-import { Component, createRef, type DragEvent, type MouseEvent, memo } from 'react';
+import { Component, createRef, type DragEvent, type MouseEvent, memo, type WheelEvent } from 'react';
 import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
 import { ConversationExtra, type Reminder } from '../../../im/Conversation';
@@ -6,7 +6,7 @@ import { MessageText } from '../../../im/contents/MessageText';
 import type { Message } from '../../../im/Message';
 import { type Mention, type MessageContent, Reply } from '../../../im/MessageContent';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
-import { ConversationClass } from '../../Messages/styleNames';
+import { ConversationClass, ElementID, PositionViewClass } from '../../Messages/styleNames';
 import type { ConversationContext, MessageInputContext } from '../../Service/ConversationContext';
 import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
@@ -77,6 +77,7 @@ export class Conversation
   private restTimer?: ReturnType<typeof setTimeout>;
   private cancelRest = () => {};
   private takeFile?: (file: File) => void;
+  private typedEarly = '';
 
   // Coming and going
 
@@ -91,6 +92,7 @@ export class Conversation
     this.vm.onSelectRevoked = () => this.messageMenu?.hide();
     this.props.onContext?.(this);
     ZRApp.shared.openChannel = this.props.channel;
+    window.addEventListener('keydown', this.holdKey, true);
     window.addEventListener('pagehide', this.dealloc);
     window.addEventListener('pageshow', this.onPageShow);
     this.restTimer = setTimeout(this.drawRest, REST_AT_LATEST_MS);
@@ -100,6 +102,7 @@ export class Conversation
     this.dealloc();
     // Pages that are still on their way find nobody to draw them.
     this.vm.list = undefined;
+    window.removeEventListener('keydown', this.holdKey, true);
     window.removeEventListener('pagehide', this.dealloc);
     window.removeEventListener('pageshow', this.onPageShow);
     clearTimeout(this.restTimer);
@@ -146,11 +149,29 @@ export class Conversation
     this.setState({ isWhole: true });
   };
 
+  /** Whoever opens a chat starts to write, though the text box comes a moment later. */
+  private readonly holdKey = (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey, altKey, target } = event;
+    // A blank still presses what has the focus.
+    const isText =
+      [...key].length === 1 &&
+      (key !== ' ' || this.typedEarly) &&
+      !ctrlKey &&
+      !metaKey &&
+      !altKey &&
+      !event.isComposing;
+    if (!isText || (target as Element).matches('input, textarea, [contenteditable]')) return;
+    this.typedEarly += key;
+    event.preventDefault();
+  };
+
   private readonly takeInput = (input: MessageInputContext) => {
+    window.removeEventListener('keydown', this.holdKey, true);
     this.input = input;
     const draft = im.conversationManager.getExtra(this.props.channel)?.draft;
     if (draft) input.restore(draft);
     this.restored = input.text();
+    if (this.typedEarly) input.insertText(this.typedEarly);
   };
 
   private readonly takeMessageMenu = (menu: ContextMenusContext) => {
@@ -303,7 +324,14 @@ export class Conversation
     if (mention.all || mention.uids.length > 0) content.mention = mention;
     const replied = this.vm.currentReplyMessage;
     if (replied) {
-      content.reply = quoteOf(replied);
+      const reply = quoteOf(replied);
+      content.reply = reply;
+      // Once the message has its place, a click on the quote leads there.
+      const settle = () => {
+        Object.assign(reply, { messageID: replied.messageID, messageSeq: replied.messageSeq });
+        this.list.current?.redrawAll();
+      };
+      if (!replied.messageSeq) replied.acknowledged?.then(settle, () => {});
       this.vm.change({ currentReplyMessage: undefined });
     }
     const { channel } = this.props;
@@ -312,6 +340,11 @@ export class Conversation
     this.restored = undefined;
     // Or the list would go on showing what has been sent as half written.
     if (im.conversationManager.getExtra(channel)?.draft) this.markConversationExtra();
+  };
+
+  /** Or the list would go on showing what was deleted here. */
+  private readonly dropDraft = () => {
+    if (im.conversationManager.getExtra(this.props.channel)?.draft) this.markConversationExtra();
   };
 
   private readonly endReply = () => this.vm.change({ currentReplyMessage: undefined });
@@ -372,6 +405,12 @@ export class Conversation
     { title: '查看用户信息', onClick: () => this.showUser(this.vm.selectUID, 'conversation-member') },
   ];
 
+  /** Over the round buttons, which stand beside the list and not in it. */
+  private readonly onWheel = ({ target, deltaY }: WheelEvent) => {
+    const list = document.getElementById(ElementID.messages);
+    if (list && !list.contains(target as Node) && isOver(target as Element)) list.scrollBy({ top: deltaY });
+  };
+
   // A file dragged over the messages
 
   private readonly onDragEnter = (event: DragEvent) => {
@@ -422,6 +461,7 @@ export class Conversation
           onDragEnter={this.onDragEnter}
           onDragOver={this.onDragOver}
           onDragLeave={this.onDragLeave}
+          onWheel={this.onWheel}
         >
           <MessageList
             ref={this.list}
@@ -480,6 +520,7 @@ export class Conversation
               members={vm.members.others}
               toolbar={this.toolbar}
               onContext={this.takeInput}
+              onEmptied={this.dropDraft}
               onSend={this.send}
             />
           )}
@@ -505,10 +546,19 @@ const FloatingLayers = memo(function FloatingLayers({ context }: { context: Conv
   );
 });
 
+const isOver = (element: Element) => !!element.closest(`.${PositionViewClass.root}`);
+
 function titleOf(uid: string): string {
   return im.channelManager.getChannelInfo(new Channel(uid, ChannelTypePerson))?.title ?? '';
 }
 
-function quoteOf({ messageID, messageSeq, fromUID, shownContent: content }: Message): Reply {
-  return Object.assign(new Reply(), { messageID, messageSeq, fromUID, fromName: titleOf(fromUID), content });
+function quoteOf({ messageID, messageSeq, clientMsgNo, fromUID, shownContent: content }: Message): Reply {
+  return Object.assign(new Reply(), {
+    messageID,
+    messageSeq,
+    clientMsgNo,
+    fromUID,
+    fromName: titleOf(fromUID),
+    content,
+  });
 }

@@ -82,7 +82,7 @@ it('goes on without a message that can not be drawn', async () => {
     '1',
     '3',
   ]);
-  expect(document.getElementById('2')?.innerHTML).toBe('');
+  expect(document.getElementById('message-2')?.innerHTML).toBe('');
 });
 
 it('never takes the date above an older message of the same second for the one that stood there', async () => {

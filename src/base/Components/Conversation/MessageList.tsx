@@ -69,6 +69,10 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
     this.views.get(elementIDOf(row))?.forceUpdate();
   }
 
+  redrawAll(): void {
+    for (const view of this.views.values()) view.forceUpdate();
+  }
+
   rowMounted(row: MessageRow): void {
     this.views.set(row.id, row);
     this.sight?.observe(row.element.current!);

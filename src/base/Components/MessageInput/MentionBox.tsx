@@ -30,6 +30,7 @@ interface MentionBoxProps {
   ref: Ref<MentionBoxHandle>;
   members: Mentionable[];
   onEnter: () => void;
+  onEmptied?: () => void;
 }
 
 /** Somebody is being looked for, from the "@" at `start` on. */
@@ -43,7 +44,7 @@ interface Search {
  * A text box that knows the mentions in its text. The text belongs to the browser and the input method: only
  * what the user picks is written into it, and that so that it can be undone.
  */
-export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
+export function MentionBox({ ref, members, onEnter, onEmptied }: MentionBoxProps) {
   const box = useRef<HTMLTextAreaElement>(null);
   const backdrop = useRef<HTMLDivElement>(null);
   const anchor = useRef<HTMLSpanElement>(null);
@@ -125,6 +126,7 @@ export function MentionBox({ ref, members, onEnter }: MentionBoxProps) {
     const { value, selectionEnd } = currentTarget;
     if (nativeEvent.inputType?.startsWith('history')) draft.restore(value);
     else draft.edit(value, selectionEnd);
+    if (!value) onEmptied?.();
     redraw();
     look();
   };

@@ -49,6 +49,8 @@ export function MentionList({ id, found, chosen, anchor, onPick }: MentionListPr
       role="listbox"
       aria-label="提及成员"
       onScroll={onScroll}
+      // Pressed at its scroll bar, it would take the focus from the text box, and close.
+      onMouseDown={(event) => event.preventDefault()}
     >
       {found.slice(0, Math.max(drawn, chosen + STEP)).map((member, index) => (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the text box, which keeps the focus
@@ -59,7 +61,6 @@ export function MentionList({ id, found, chosen, anchor, onPick }: MentionListPr
           role="option"
           tabIndex={-1}
           aria-selected={index === chosen}
-          onMouseDown={(event) => event.preventDefault()}
           onClick={() => onPick(member)}
         >
           {member === everybody ? (

@@ -17,11 +17,13 @@ export interface MessageInputProps {
   /** Called once, with the ways to change the text from outside. */
   onContext: (input: MessageInputContext) => void;
   onSend: (text: string, mention: Mention) => void;
+  /** The user has deleted all of the text. */
+  onEmptied?: () => void;
 }
 
 /** The composer. Draws again only when its properties change. */
 export const MessageInput = memo(function MessageInput(props: MessageInputProps) {
-  const { members, toolbar, onContext, onSend } = props;
+  const { members, toolbar, onContext, onSend, onEmptied } = props;
   const box = useRef<MentionBoxHandle>(null);
 
   useEffect(() => {
@@ -62,7 +64,7 @@ export const MessageInput = memo(function MessageInput(props: MessageInputProps)
   return (
     <div className="zr-message-input">
       {toolbar}
-      <MentionBox ref={box} members={members} onEnter={send} />
+      <MentionBox ref={box} members={members} onEnter={send} onEmptied={onEmptied} />
     </div>
   );
 });
