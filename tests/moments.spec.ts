@@ -177,4 +177,6 @@ test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) 
   await page.getByRole('button', { name: '我的动态' }).click();
   await page.getByRole('button', { name: '查看动态：今天' }).click();
   await write(`moments/${moment_no}`);
+  await page.getByRole('button', { name: '返回我的动态' }).click();
+  await expect(page.getByRole('button', { name: '查看动态：今天' })).toBeFocused();
 });

@@ -77,13 +77,12 @@ interface CommentProps {
   onAnswer: () => void;
 }
 
-/** " 回复 " and whom the comment answers. */
+/** Whom the comment answers. */
 function Answered({ comment: { replyUID, replyName } }: { comment: MomentComment }) {
   if (!replyUID) return null;
   return (
     <>
-      {' 回复 '}
-      <b>{replyName || replyUID}</b>
+      回复 <b>{replyName || replyUID}</b>
     </>
   );
 }
@@ -93,6 +92,7 @@ function ShortComment({ comment, deletion, onAnswer }: CommentProps) {
     <li className="zr-moment-comment">
       <button type="button" className="zr-moment-comment-text" onClick={onAnswer}>
         <b>{nameOf(comment)}</b>
+        {comment.replyUID && ' '}
         <Answered comment={comment} />：{comment.content}
       </button>
       {deletion}

@@ -31,7 +31,7 @@ export function UserMomentsEntry({ uid, name = '', limit = 6, onOpen }: UserMome
     };
   }, [uid]);
   return (
-    <ListLine onClick={() => onOpen(uid, name)}>
+    <ListLine className="zr-usermoments" onClick={() => onOpen(uid, name)}>
       <span className="zr-list-item-title">朋友圈</span>
       <span className="zr-usermoments-pictures">
         {picturesOf(moments, limit).map((path) => (

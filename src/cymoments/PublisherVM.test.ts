@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, test, vi } from 'vitest';
+import { toast } from '../base/Components/Look/toast';
+import { coverSize } from './media/captureVideoCover';
+import { PublisherVM } from './PublisherVM';
+
+vi.mock('./media/readImageSize', () => ({ readImageSize: async () => ({ width: 3, height: 2 }) }));
+vi.mock('./media/captureVideoCover', async (original) => ({
+  ...(await original<typeof import('./media/captureVideoCover')>()),
+  captureVideoCover: async () => ({ width: 3, height: 2, objectURL: 'cover' }),
+}));
+const warned = vi.spyOn(toast, 'warning').mockImplementation(() => {});
+
+const file = (name: string, type: string, mib = 1) =>
+  Object.defineProperty(new File([], name, { type }), 'size', { value: mib * 1024 * 1024 });
+const pictures = (count: number, mib?: number) =>
+  Array.from({ length: count }, (_, index) => file(`${index}.png`, 'image/png', mib));
+
+let vm: PublisherVM;
+beforeEach(() => {
+  vi.clearAllMocks();
+  vm = new PublisherVM(vi.fn(), vi.fn());
+});
+
+it.each<[string, File[]]>([
+  ['最多选择 9 张图片', pictures(9)],
+  ['图片仅支持 JPG、PNG 格式', [file('a.png', 'image/png'), file('b.gif', 'image/gif')]],
+  ['单张图片不能超过 10 MiB', pictures(1, 10.1)],
+  ['图片总大小不能超过 50 MiB', pictures(6, 9)],
+])('%s: then none of the choice is taken', async (warning, files) => {
+  await vm.addPictures([file('photo.PNG', '')]);
+  expect(vm.media).toHaveLength(1);
+  await vm.addPictures(files);
+  expect(vm.media).toHaveLength(1);
+  expect(warned).toHaveBeenCalledExactlyOnceWith(warning);
+});
+
+test('a moment has pictures or one film', async () => {
+  await vm.addFilm(file('a.mov', 'video/quicktime'));
+  await vm.addFilm(file('a.MP4', '', 201));
+  await vm.addFilm(file('a.MP4', ''));
+  await vm.addFilm(file('b.mp4', 'video/mp4'));
+  await vm.addPictures(pictures(1));
+  expect(vm.media).toHaveLength(1);
+  expect(warned.mock.calls.flat()).toEqual([
+    '为保证 Windows 和 macOS 均可播放，当前仅支持 MP4 视频',
+    '视频不能超过 200 MiB',
+    '一条动态只能发布图片或一个视频',
+    '图片和视频不能同时发布',
+  ]);
+});
+
+test('only those are reminded who may see the moment', () => {
+  vm.set({ picker: 'remind' });
+  vm.choose(['a', 'b']);
+  vm.setPrivacy('internal');
+  expect([vm.picker, vm.advancedOpen, vm.remindUIDs]).toEqual(['privacy', true, []]);
+  vm.choose(['a']);
+  vm.set({ picker: 'remind' });
+  vm.choose(['a', 'b']);
+  expect(vm.remindUIDs).toEqual(['a']);
+  expect(warned).toHaveBeenCalledExactlyOnceWith('已移除当前不可见范围内的提醒联系人');
+  vm.setPrivacy('public');
+  expect([vm.privacyUIDs, vm.remindUIDs]).toEqual([[], ['a']]);
+});
+
+it.each([
+  [3840, 2160, 1920, 1080],
+  [1080, 1920, 1080, 1920],
+  [4000, 1, 1920, 1],
+])('a film of %d × %d has a cover of %d × %d', (width, height, coverWidth, coverHeight) => {
+  expect(coverSize(width, height)).toEqual({ width: coverWidth, height: coverHeight });
+});
