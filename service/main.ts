@@ -20,6 +20,7 @@ import { Chat } from './im/Chat.ts';
 import { Events } from './im/Events.ts';
 import { Sockets } from './im/Sockets.ts';
 import { moments } from './moments/family.ts';
+import { reports } from './reports/family.ts';
 import { rtc } from './rtc/family.ts';
 import { Schedule } from './Schedule.ts';
 import type { Service } from './Service.ts';
@@ -75,6 +76,7 @@ const families: Family[] = [
   messenger,
   hall,
   hallHistory,
+  reports,
   wallet,
   decorations,
   rtc,

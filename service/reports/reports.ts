@@ -1,0 +1,200 @@
+import { HallErrorCode } from '../../src/hall/core/records/common.ts';
+import type { ReportSubmission } from '../../src/hall/core/records/reports.ts';
+import { isReportableStatisticType } from '../../src/hall/core/statisticTypes.ts';
+import {
+  MOST_REPORT_MEMBERS,
+  normalizeReportValue,
+  REPORT_IMAGE_RULES,
+  REPORT_TEXT_RULES,
+  validateReportText,
+} from '../../src/hall/reports/submit/draft.ts';
+import { denied, hallMember, invalid, missing } from '../hall/access.ts';
+import { addFact, revokeFact } from '../hall/facts.ts';
+import { named, nameIn, roundAt, roundOfToken } from '../hall/lookups.ts';
+import { iso, type Round } from '../hall/rounds.ts';
+import { hallRows, type StatisticType } from '../hall/rows.ts';
+import { statisticTypesOf } from '../hall/settings.ts';
+import { reportHallMessage, tell } from '../hall/signals.ts';
+import { permissionsIn } from '../hall/views.ts';
+import type { Fields } from '../http/fields.ts';
+import { Refusal } from '../http/Refusal.ts';
+import { expectVersion } from '../http/versions.ts';
+import type { Service } from '../Service.ts';
+import type { Store } from '../store/Store.ts';
+import { type Report, reportRows } from './rows.ts';
+import { numericValue } from './values.ts';
+
+/** Hosts of the hour, owner and managers see everybody's reports and write them for others. */
+export function seesAllReports(store: Store, uid: string, groupNo: string, round?: Round): boolean {
+  return permissionsIn(store, uid, groupNo, round?.occurrence.host_uids ?? []).can_view_all_reports;
+}
+
+const factOf = ({ report_id }: Report, uid: string) => `${report_id}_${uid}`;
+
+type NewReport = Pick<Report, 'creator_uid' | 'value' | 'numeric_value' | 'member_uids' | 'asset_ids'>;
+
+/** Keeps a report and counts it for each of its members, in the hour that it is about. */
+export function keepReport(service: Service, type: StatisticType, round: Round, report: NewReport): Report {
+  const { store, clock } = service;
+  const { reports, assets } = reportRows(store);
+  const number = store.next();
+  const now = clock.now();
+  const { type_id, name, method, business_unit, group_no } = type;
+  const kept = reports.put(`report_${number}`, {
+    ...report,
+    report_id: `report_${number}`,
+    group_no,
+    version: String(number),
+    status: 'submitted',
+    statistic_type_id: type_id,
+    statistic_name: name,
+    statistic_method: method,
+    created_at: now,
+  });
+  for (const id of kept.asset_ids) assets.patch(id, { report_id: kept.report_id });
+  const { value, numeric_value } = kept;
+  for (const uid of kept.member_uids) {
+    const fact = {
+      record_id: factOf(kept, uid),
+      uid,
+      metric: { key: type_id, name, business_unit, method, source: 'report' },
+      raw_value: value,
+      numeric_value,
+      text_value: method === 'text' ? value : '',
+      // It may arrive a little after its hour.
+      at: Math.min(now, round.end - 1),
+      source_type: 'report',
+      source_id: kept.report_id,
+    };
+    addFact(service, group_no, fact, round);
+  }
+  return kept;
+}
+
+export function createReport(service: Service, uid: string, groupNo: string, fields: Fields): Report {
+  const { store, clock } = service;
+  hallMember(store, uid, groupNo);
+  const token = fields.inner('runtime_context').text('report_runtime_token');
+  const round = roundOfToken(store, groupNo, token, clock.now());
+  if (!round) throw conflict('这一档已经结束，请刷新后重试');
+  const id = fields.text('statistic_type_id');
+  const type = statisticTypesOf(store, groupNo).find(({ type_id }) => type_id === id);
+  if (!type || !isReportableStatisticType(type)) throw typeChanged();
+  if (fields.any('statistic_type_version') !== type.version) throw typeChanged();
+
+  const value = normalizeReportValue(fields.text('value', '')) ?? '';
+  const rules = { ...REPORT_TEXT_RULES, required: type.method === 'text' };
+  const [wrong] = validateReportText(value, rules).errors;
+  if (wrong) throw invalid(wrong);
+  const numeric_value = numericValue(type.method, value);
+  if (numeric_value === undefined) throw invalid('报备数值格式不正确，请填写数字');
+
+  const member_uids = fields.texts('member_uids');
+  if (!member_uids.length) throw invalid('请至少选择 1 位报备成员');
+  if (member_uids.length > MOST_REPORT_MEMBERS)
+    throw invalid(`每次最多选择 ${MOST_REPORT_MEMBERS} 位报备成员`);
+  const forOthers = member_uids.some((member) => member !== uid);
+  if (forOthers && !seesAllReports(store, uid, groupNo, round)) throw denied('只能为自己报备');
+  if (member_uids.some((member) => store.member(groupNo, member)?.status !== 1)) {
+    throw invalid('报备成员已不在群聊中，请重新选择');
+  }
+
+  const asset_ids = fields.texts('image_asset_ids');
+  if (asset_ids.length && !type.collect_screenshot) throw invalid('当前报备统计项未开启截图收集');
+  if (asset_ids.length > REPORT_IMAGE_RULES.maxCount) {
+    throw invalid(`每次报备最多选择 ${REPORT_IMAGE_RULES.maxCount} 张图片`);
+  }
+  for (const asset of asset_ids.map((asset) => reportRows(store).assets.get(asset))) {
+    const isFree = asset?.group_no === groupNo && asset.uid === uid && !asset.report_id;
+    if (!isFree) throw invalid('报备截图已失效，请重新选择');
+  }
+
+  const report = keepReport(service, type, round, {
+    creator_uid: uid,
+    value,
+    numeric_value,
+    member_uids,
+    asset_ids,
+  });
+  tell(service, groupNo, 'hallReportUpdated');
+  announce(service, report, round);
+  return report;
+}
+
+export function revokeReport(
+  service: Service,
+  uid: string,
+  groupNo: string,
+  id: string,
+  fields: Fields,
+): void {
+  const { store, clock } = service;
+  hallMember(store, uid, groupNo);
+  const { reports } = reportRows(store);
+  const report = reports.get(id);
+  const all = seesAllReports(store, uid, groupNo, roundAt(store, groupNo, clock.now()));
+  if (report?.group_no !== groupNo || !isAbout(report, uid, all)) throw missing('报备记录不存在');
+  if (!mayRevoke(report, uid, all)) throw denied('这条报备不能撤销');
+  expectVersion(report, fields.any('expected_version'), HallErrorCode.runtimeConflict);
+  reasonIn(fields);
+  reports.patch(id, { status: 'revoked', version: String(store.next()) });
+  for (const member of report.member_uids) {
+    const fact = factOf(report, member);
+    if (!hallRows(store).facts.get(fact)?.revoked) revokeFact(store, fact);
+  }
+  tell(service, groupNo, 'hallReportUpdated');
+}
+
+export function reasonIn(fields: Fields): string {
+  const reason = fields.text('reason', '').trim();
+  if (!reason || [...reason].length > 255) throw invalid('请填写原因，最多 255 个字符');
+  return reason;
+}
+
+const conflict = (msg: string) => new Refusal(msg, 409, { code: HallErrorCode.runtimeConflict });
+const typeChanged = () =>
+  new Refusal('报备统计项已更新，请核对后重试', 409, { code: HallErrorCode.statisticTypeConflict });
+
+export function isAbout({ creator_uid, member_uids }: Report, uid: string, all: boolean): boolean {
+  return all || creator_uid === uid || member_uids.includes(uid);
+}
+
+const mayRevoke = ({ status, creator_uid }: Report, uid: string, all: boolean) =>
+  status === 'submitted' && (all || creator_uid === uid);
+
+export function reportView(store: Store, report: Report, uid: string, all: boolean): ReportSubmission {
+  const { report_id, version, status, value, numeric_value, member_uids, group_no } = report;
+  const { statistic_type_id, statistic_name, statistic_method } = report;
+  return {
+    ...{ report_id, version, status, statistic_type_id, statistic_name, statistic_method },
+    ...{ value, raw_value: value, numeric_value, member_uids },
+    text_value: statistic_method === 'text' ? value : '',
+    member_profiles: named(store, group_no, member_uids),
+    images: report.asset_ids.map((asset_id) => ({ asset_id })),
+    available_actions: mayRevoke(report, uid, all) ? ['revoke'] : [],
+    created_at: iso(report.created_at),
+  };
+}
+
+/** A card in the chat. */
+function announce(service: Service, report: Report, round: Round): void {
+  const { report_id, group_no, creator_uid, statistic_name, value, created_at } = report;
+  const creator_name = nameIn(service.store, group_no, creator_uid);
+  reportHallMessage(service, group_no, {
+    event_type: 'hall.report-submission.changed',
+    aggregate_type: 'report_submission',
+    aggregate_id: report_id,
+    summary: `${creator_name} 报备了${statistic_name}`,
+    payload: {
+      message_schema_version: 1,
+      action: 'created',
+      creator_uid,
+      creator_name,
+      statistic_name,
+      display_value: value || '1',
+      slot_start_at: iso(round.start),
+      slot_end_at: iso(round.end),
+      created_at: iso(created_at),
+    },
+  });
+}
