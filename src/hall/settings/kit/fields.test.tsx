@@ -1,0 +1,140 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { HallApiError } from '../../core/api/HallApiError';
+import { HallInlineTextField } from './HallInlineTextField';
+import { HallNumberField } from './HallNumberField';
+
+let root: Root;
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  vi.useFakeTimers();
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => {
+  act(() => root.unmount());
+  document.body.replaceChildren();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const draw = (view: ReactNode) => act(() => root.render(view));
+const field = () => document.querySelector<HTMLInputElement>('input, textarea')!;
+const focus = () => act(() => field().focus());
+const leave = () => act(async () => field().blur());
+const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+/** As a browser does it, which React notices only through the element's own setter. */
+function type(text: string): void {
+  const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field()), 'value')!;
+  act(() => {
+    set!.call(field(), text);
+    field().dispatchEvent(new Event('input', { bubbles: true }));
+  });
+}
+
+describe('a number', () => {
+  const onCommit = vi.fn(async (_value: string, _token: string) => {});
+  const number = (value: number | string, token: string, precision?: number) => (
+    <HallNumberField
+      title="任务值"
+      min={1}
+      max={60}
+      {...{ value, precision, onCommit }}
+      concurrencyToken={token}
+    />
+  );
+  beforeEach(() => onCommit.mockClear());
+
+  it('is written once, a moment after the last key, with the version that was there at the first', async () => {
+    draw(number(5, 'v1'));
+    focus();
+    draw(number(7, 'v2'));
+    expect(field().value).toBe('7');
+    type('1');
+    draw(number(9, 'v3'));
+    type('12');
+    await wait(399);
+    expect(onCommit).not.toHaveBeenCalled();
+    await wait(10);
+    await leave();
+    expect(onCommit.mock.calls).toEqual([['12', 'v2']]);
+  });
+
+  it('that was only looked at, or emptied, stays as it is', async () => {
+    draw(number(5, 'v1'));
+    focus();
+    draw(number(7, 'v2'));
+    await leave();
+    focus();
+    type('');
+    await leave();
+    expect(onCommit).not.toHaveBeenCalled();
+    expect(field().value).toBe('7');
+  });
+
+  it('out of range waits for more digits, and takes the nearest when it is left', async () => {
+    draw(number(5, 'v1'));
+    focus();
+    type('99');
+    await wait(1000);
+    expect(onCommit).not.toHaveBeenCalled();
+    await leave();
+    expect(onCommit.mock.lastCall?.[0]).toBe('60');
+  });
+
+  it.each([
+    ['.5', undefined, true],
+    ['007.25', '7.25', false],
+    ['1.234', undefined, true],
+    ['5.0', undefined, false],
+    ['61', undefined, true],
+  ])('with decimals typed as %s is written as %s', async (text, written, refused) => {
+    draw(number('5.00', 'v1', 2));
+    focus();
+    type(text);
+    await leave();
+    expect(onCommit.mock.lastCall?.[0]).toBe(written);
+    expect(document.querySelector('[role="alert"]') !== null).toBe(refused);
+    type('6');
+    expect(document.querySelector('[role="alert"]')).toBeNull();
+  });
+});
+
+describe('a text', () => {
+  const tokens: string[] = [];
+  const conflict = vi.fn((_text: string, token: string) => {
+    tokens.push(token);
+    return Promise.reject(new HallApiError(409, 'X', '冲突'));
+  });
+  const text = (value: string, token: string) => (
+    <HallInlineTextField
+      title="欢迎词"
+      minLength={1}
+      maxLength={20}
+      {...{ value }}
+      concurrencyToken={token}
+      onSave={conflict}
+    />
+  );
+  const refusedOnce = async (valueAfter: string) => {
+    tokens.length = 0;
+    draw(text('旧', 'v1'));
+    focus();
+    type('新');
+    await leave();
+    draw(text(valueAfter, 'v2'));
+    expect(field().value).toBe('新');
+    focus();
+    await leave();
+    return tokens;
+  };
+
+  it('refused since something else had changed is based on the newer version the next time', async () => {
+    expect(await refusedOnce('旧')).toEqual(['v1', 'v2']);
+  });
+  it('that somebody else has changed as well is never written over', async () => {
+    expect(await refusedOnce('别人写的')).toEqual(['v1', 'v1']);
+  });
+});
