@@ -22,6 +22,8 @@ const parts = {
 
 export async function measureClient(short: boolean): Promise<[title: string, Figure[]][]> {
   const outDir = mkdtempSync(join(tmpdir(), 'corvale-bench-'));
+  // The page as everybody will have it once the halls are whole.
+  process.env.VITE_HALLS = '1';
   const { output } = (await build({
     root: resolve(import.meta.dirname, '..'),
     logLevel: 'error',
@@ -34,6 +36,11 @@ export async function measureClient(short: boolean): Promise<[title: string, Fig
     // The compiler of this file calls it in functions that are sent into a page.
     await context.addInitScript('globalThis.__name = (made) => made');
     await context.addInitScript(countTimers);
+    // It would lie over the first group.
+    await context.addInitScript(
+      (uid) => localStorage.setItem(`zr-hall-chat-guide:${uid}`, 'dismissed'),
+      LARGE_ACCOUNT.uid,
+    );
     const page = await context.newPage();
     const scripts = watchScripts(page);
     const login = await measureLogin(page, service, scripts);
@@ -50,6 +57,7 @@ export async function measureClient(short: boolean): Promise<[title: string, Fig
     console.log('Client: rows counted');
     const rounds = await measureRounds(page, short ? 20 : 100);
     console.log('Client: conversations opened');
+    await startHall(page, service);
     const messages = await measureMessages(page, service, short ? 10 : 60);
     return [
       ['Start', [login, lazy]],
@@ -214,11 +222,35 @@ function countTimers(): void {
   });
 }
 
+/** In the group that stays open a lineup runs, whose clock ticks beside the messages. */
+async function startHall(page: Page, { address }: TestService): Promise<void> {
+  const token = await page.evaluate(() => localStorage.getItem('token')!);
+  const headers = { token, 'content-type': 'application/json' };
+  const ask = async (method: string, path: string, fields?: object) => {
+    const body =
+      fields && JSON.stringify({ schema_version: 1, request_id: `bench ${performance.now()}`, ...fields });
+    const answer = await fetch(`${address}/api/v1/hall/groups/g_900001/${path}`, { method, headers, body });
+    if (!answer.ok) throw new Error(`The hall doesn't start: ${await answer.text()}`);
+    return answer.json();
+  };
+  const { queue_mode } = await ask('GET', 'settings');
+  await ask('PUT', 'mode', { base_version: queue_mode.version, changes: { enabled: true } });
+  const fixed_member_uids = [2, 3, 4, 5, 6].map((number) => `u_c000${number}`);
+  for (const [start_minute, end_minute] of [
+    [0, 720],
+    [720, 0],
+  ]) {
+    const gear = { gear_type: 'normal', start_minute, end_minute, fixed_member_uids };
+    await ask('POST', 'gears', { ...gear, host_uids: [LARGE_ACCOUNT.uid] });
+  }
+}
+
 async function measureMessages(page: Page, { control }: TestService, seconds: number): Promise<Figure[]> {
   // One of the groups is open, the others are in the list.
   await rows(page).filter({ hasText: '小群 1 的消息' }).click();
   const box = page.getByPlaceholder('请输入消息');
   await box.click();
+  await page.locator('.zr-hall-lineup-entry').last().waitFor();
   await page.waitForLoadState('networkidle');
   await page.evaluate(() => {
     const watched = { tasks: [] as number[], keys: [] as number[] };
