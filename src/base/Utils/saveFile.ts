@@ -8,3 +8,10 @@ export function saveFile(address: string, name: string): void {
   link.rel = 'noopener';
   link.click();
 }
+
+/** Saves data that the page holds itself. */
+export function saveBlob(blob: Blob, name: string): void {
+  const address = URL.createObjectURL(blob);
+  saveFile(address, name);
+  URL.revokeObjectURL(address);
+}
