@@ -168,6 +168,7 @@ function HallChart({ vm, overview }: { vm: FinanceReportVM; overview: FinanceRep
         <button
           key={bar.groupNo}
           type="button"
+          className="zr-finance-bar"
           aria-label={`查看${vm.hallName(bar.groupNo)}详情`}
           aria-pressed={bar.groupNo === vm.hall}
           onClick={() => vm.selectHall(bar.groupNo)}
@@ -177,7 +178,7 @@ function HallChart({ vm, overview }: { vm: FinanceReportVM; overview: FinanceRep
             <span className="is-amount" style={{ left: percent(bar.start), width: percent(bar.length) }} />
             <span className="is-people" style={{ width: percent(bar.people) }} />
           </span>
-          <strong>{formatYuanAmount(bar.amount)}</strong>
+          <strong className="is-sum">{formatYuanAmount(bar.amount)}</strong>
           <span className="is-roster">{rosterCountText(bar.roster ?? {})}</span>
         </button>
       ))}

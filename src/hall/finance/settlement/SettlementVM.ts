@@ -1,0 +1,325 @@
+import { LatestRead } from '../../../base/Service/LatestRead';
+import { ProviderListener } from '../../../base/Service/Provider';
+import { formatBeijingDate, toBeijingDateTimeLocal } from '../../../base/Utils/beijingTime';
+import { failureMessage } from '../../../base/Utils/Failure';
+import { saveBlob } from '../../../base/Utils/saveFile';
+import type { HallApiClient } from '../../core/api/HallApiClient';
+import { HallApiError } from '../../core/api/HallApiError';
+import { listHalls } from '../../core/listHalls';
+import type { DataCenterGroup, DataScope } from '../../core/records/dataCenter';
+import type {
+  BenefitSettlement,
+  PeriodRef,
+  SettlementCycle,
+  SettlementExportView,
+  WindowKind,
+} from '../../core/records/finance';
+import { subscribeHallGroupChanges } from '../../core/signals';
+import { periodKindLabel } from '../labels';
+import { beijingInputToIso, currentBeijingInput } from '../periods';
+import { isAccessLoss } from './access';
+import { Recalculation } from './Recalculation';
+
+export type SettlementRepository = HallApiClient;
+
+/** What is looked at. Whatever is on its way for another one counts for nothing. */
+interface Context {
+  groupNo: string;
+  /** Empty for a period of the calendar. */
+  windowID: string;
+  windowKind: WindowKind;
+  cycle: SettlementCycle;
+  /** Beijing time, as the date-time field holds it. */
+  at: string;
+  scope: DataScope;
+  page: number;
+  /** An earlier calculation, to be read only. */
+  revision: string;
+}
+
+const LIMIT = 20;
+
+/** An issued period opens on the very calculation that the report has named. */
+const revisionOf = ({ status, revision }: PeriodRef) =>
+  status === 'issued' && /^[1-9]\d*$/.test(revision) ? revision : '';
+
+function contextOf(period: PeriodRef, scope: DataScope): Partial<Context> {
+  const { kind, window_id: windowID, cycle } = period;
+  const shared = { groupNo: period.group_no, scope, page: 1, revision: revisionOf(period) };
+  return kind !== 'calendar' && windowID
+    ? { ...shared, windowID, windowKind: kind }
+    : {
+        ...shared,
+        windowID: '',
+        cycle: cycle || 'daily',
+        at: toBeijingDateTimeLocal(new Date(period.start_at)),
+      };
+}
+
+/** One hall's money in one period or window, member by member. */
+export class SettlementVM extends ProviderListener {
+  context: Context = {
+    groupNo: '',
+    windowID: '',
+    windowKind: 'overnight',
+    cycle: 'daily',
+    at: currentBeijingInput(),
+    scope: 'mine',
+    page: 1,
+    revision: '',
+  };
+  halls: DataCenterGroup[] = [];
+  settlement?: BenefitSettlement;
+  view: 'detail' | 'overview' = 'detail';
+  historyOpen = false;
+  openMember = '';
+  exporting?: SettlementExportView;
+  notice = '';
+  blocked = false;
+  /** Raised when rights change, and when everything is to be read again: panels start anew with it. */
+  accessGeneration = 0;
+  reload = 0;
+
+  readonly hallsRead = new LatestRead(() => this.notifyListener());
+  readonly settlementRead = new LatestRead(() => this.notifyListener());
+  readonly recalculation: Recalculation = new Recalculation(this);
+  /** Counts contexts, so that what was begun in an earlier one can be told apart. */
+  contextGeneration = 0;
+  private stopListening?: () => void;
+
+  constructor(
+    readonly repository: SettlementRepository,
+    private readonly period?: PeriodRef,
+    scope: DataScope = 'mine',
+  ) {
+    super();
+    if (period) Object.assign(this.context, contextOf(period, scope));
+  }
+
+  override didMount(): void {
+    this.stopListening = subscribeHallGroupChanges((groupNo, sections) => {
+      if (groupNo === this.context.groupNo && sections.includes('permissions')) this.permissionsChanged();
+    });
+    void this.loadHalls();
+    if (this.context.groupNo) void this.load();
+  }
+
+  override didUnMount(): void {
+    this.stopListening?.();
+    this.contextGeneration += 1;
+    this.hallsRead.drop();
+    this.settlementRead.drop();
+  }
+
+  get instant(): string {
+    return beijingInputToIso(this.context.at);
+  }
+
+  /** Whether there is something to ask for: a window needs no time. */
+  get isAskable(): boolean {
+    return this.context.windowID !== '' || this.instant !== '';
+  }
+
+  get hasAmounts(): boolean {
+    return this.settlement?.status === 'preview' || this.settlement?.status === 'issued';
+  }
+
+  get canRecalculate(): boolean {
+    const { context, settlement } = this;
+    if (!settlement?.permissions?.can_recalculate || context.revision || context.scope !== 'all')
+      return false;
+    return context.windowID !== '' || Date.parse(settlement.end_at ?? '') <= Date.now();
+  }
+
+  selectHall(groupNo: string): void {
+    this.allow();
+    this.change({ groupNo, windowID: '', page: 1, revision: '' });
+  }
+
+  selectPeriod(period: Partial<Pick<Context, 'cycle' | 'at'>>): void {
+    this.change({ ...period, page: 1, revision: '' });
+  }
+
+  selectScope(scope: DataScope): void {
+    this.allow();
+    this.change({ scope, page: 1 });
+  }
+
+  goTo(page: number): void {
+    this.change({ page });
+  }
+
+  selectRevision(revision: string): void {
+    this.change({ revision, page: 1 });
+  }
+
+  readonly query = () => {
+    this.allow();
+    this.readAgain();
+  };
+
+  show(view: SettlementVM['view']): void {
+    this.view = view;
+    this.notifyListener();
+  }
+
+  toggleHistory(): void {
+    this.historyOpen = !this.historyOpen;
+    this.notifyListener();
+  }
+
+  toggleMember(uid: string): void {
+    this.openMember = this.openMember === uid ? '' : uid;
+    this.notifyListener();
+  }
+
+  readAgain(): void {
+    this.reload += 1;
+    void this.loadHalls();
+    void this.load();
+  }
+
+  async export(view: SettlementExportView): Promise<void> {
+    const { settlement, context, repository, contextGeneration } = this;
+    if (!settlement || !this.hasAmounts || !this.isAskable || this.exporting) return;
+    const { groupNo, windowID, cycle, scope } = context;
+    const revision = settlement.status === 'issued' ? settlement.revision : '';
+    this.settlementRead.error = '';
+    this.exporting = view;
+    this.notifyListener();
+    const isCurrent = () => contextGeneration === this.contextGeneration;
+    try {
+      const file = windowID
+        ? await repository.exportBenefitWindowSettlement(groupNo, windowID, { scope, view, revision })
+        : await repository.exportBenefitSettlements(groupNo, {
+            ...{ cycle, at: this.instant, scope, view },
+            revision: revision || context.revision,
+          });
+      if (isCurrent()) saveBlob(file, this.fileName(settlement, view));
+    } catch (failure) {
+      if (!isCurrent()) return;
+      const { status } = HallApiError.from(failure);
+      if (isAccessLoss(status)) this.loseAccess();
+      else this.settlementRead.error = failureMessage(failure, '导出失败');
+    }
+    if (!isCurrent()) return;
+    this.exporting = undefined;
+    this.notifyListener();
+  }
+
+  /** With all to be seen there is a way back: one's own. */
+  readonly loseAccess = (
+    all = '全部统计权限已变更，已切换到我的统计。',
+    mine = '当前账号已无权查看该厅的人民币统计，请重新登录或切换可访问的厅。',
+  ) => this.resetAccess(this.context.scope === 'all' ? all : mine, this.context.scope === 'mine');
+
+  readonly permissionsChanged = () =>
+    this.resetAccess(
+      this.context.scope === 'all'
+        ? '全部统计权限已变更，已切换到我的统计。'
+        : '权限已变更，正在刷新我的统计。',
+      false,
+    );
+
+  private resetAccess(notice: string, blocked: boolean): void {
+    this.accessGeneration += 1;
+    this.notice = notice;
+    this.blocked = blocked;
+    this.enter({ scope: 'mine', revision: '', page: 1 });
+    void this.load(notice);
+  }
+
+  private allow(): void {
+    this.blocked = false;
+    this.notice = '';
+  }
+
+  private change(context: Partial<Context>): void {
+    const next = { ...this.context, ...context };
+    if (JSON.stringify(next) === JSON.stringify(this.context) && this.settlement) return;
+    this.enter(context);
+    void this.load();
+  }
+
+  private enter(context: Partial<Context>): void {
+    this.contextGeneration += 1;
+    this.context = { ...this.context, ...context };
+    this.exporting = undefined;
+    this.openMember = '';
+    this.recalculation.close();
+  }
+
+  private async loadHalls(): Promise<void> {
+    const { groupNo } = this.context;
+    const taken = await this.hallsRead.run(
+      () => listHalls(this.repository, 'mine', '厅列表数量超出当前查询范围，请联系管理员'),
+      (halls) => {
+        this.halls = halls;
+      },
+      '无法加载厅列表',
+    );
+    if (!taken || groupNo !== this.context.groupNo) return;
+    const { period, halls } = this;
+    if (halls.some((hall) => hall.group_no === groupNo)) return;
+    // The period that was asked for stays, with its hall, though that one is in no list of one's own.
+    if (period && period.group_no === groupNo) {
+      this.halls = [...halls, { group_no: groupNo, name: groupNo }];
+      this.notifyListener();
+    } else this.change({ groupNo: halls[0]?.group_no ?? '', windowID: '', page: 1, revision: '' });
+  }
+
+  /** A notice stays until there is something to show in its place. */
+  private async load(keptNotice = ''): Promise<void> {
+    const { context, repository } = this;
+    const { groupNo, windowID, cycle, scope, page, revision } = context;
+    this.settlement = undefined;
+    this.settlementRead.drop();
+    this.settlementRead.error = '';
+    if (this.blocked || !groupNo || !this.isAskable) {
+      this.notifyListener();
+      return;
+    }
+    const query = { scope, page, limit: LIMIT, ...(revision && { revision }) };
+    let status = 0;
+    let message = '';
+    const taken = await this.settlementRead.run(
+      () =>
+        windowID
+          ? repository.getBenefitWindowSettlement(groupNo, windowID, query)
+          : repository.getBenefitSettlements(groupNo, { cycle, at: this.instant, ...query }),
+      (settlement) => {
+        this.settlement = settlement;
+        if (this.notice !== keptNotice || !keptNotice) this.notice = '';
+      },
+      (failure) => {
+        ({ status, message } = HallApiError.from(failure));
+        return message || '无法加载人民币计算结果';
+      },
+    );
+    if (taken) {
+      const { total, limit } = this.settlement!.pagination;
+      const last = Math.max(1, Math.ceil(total / (limit || LIMIT)));
+      if (page > last) this.goTo(last);
+    } else if (isAccessLoss(status)) {
+      this.loseAccess(
+        `无权查看全部计算记录：${message || '权限不足'}。已切换到我的统计。`,
+        message || '当前账号无权查看人民币统计',
+      );
+    }
+  }
+
+  private fileName({ status, start_at, end_at }: BenefitSettlement, view: SettlementExportView): string {
+    const { windowID, windowKind, cycle } = this.context;
+    const name = periodKindLabel({ kind: windowID ? windowKind : 'calendar', cycle });
+    const [first, last] = shownDays({ start_at, end_at });
+    const dates = first === last ? first : `${first}至${last}`;
+    const kind = `${status === 'preview' ? '预估' : ''}${view === 'summary' ? '报表' : '福利明细'}`;
+    return `福利金额-${name}-${dates}-${kind}.xlsx`;
+  }
+}
+
+/** The first and the last day of a settlement, both included. */
+export function shownDays({ start_at, end_at }: Pick<BenefitSettlement, 'start_at' | 'end_at'>): string[] {
+  const end = Date.parse(end_at ?? '');
+  return [formatBeijingDate(start_at), Number.isNaN(end) ? '' : formatBeijingDate(end - 1)];
+}
