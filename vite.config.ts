@@ -52,5 +52,5 @@ export default defineConfig({
   // The same build is opened from a web server and, in the desktop shell, from a scheme of its own.
   base: './',
   plugins: [react(), withDownloadPage(), withAnimationRuntime()],
-  build: { target: 'chrome120', chunkSizeWarningLimit: 1200 },
+  build: { target: 'chrome120', chunkSizeWarningLimit: 750 },
 });

@@ -4,6 +4,7 @@ import { drawSpeed, endOverdue, liveUpTo, showOnMic } from './clock.ts';
 import { dropStrangers } from './lineup.ts';
 import { greet, sayGoodbye } from './notices.ts';
 import { batchRoutes } from './routes/batch.ts';
+import { favoriteRoutes } from './routes/favorites.ts';
 import { lineupRoutes } from './routes/lineup.ts';
 import { memberRoutes } from './routes/members.ts';
 import { runtimeRoutes } from './routes/runtime.ts';
@@ -13,7 +14,15 @@ import { addHalls } from './samples.ts';
 
 export const hall: Family = {
   name: 'hall',
-  routes: [settingsRoutes, runtimeRoutes, scheduleRoutes, lineupRoutes, memberRoutes, batchRoutes],
+  routes: [
+    settingsRoutes,
+    runtimeRoutes,
+    scheduleRoutes,
+    lineupRoutes,
+    memberRoutes,
+    batchRoutes,
+    favoriteRoutes,
+  ],
   samples: addHalls,
   joined(service, groupNo, uid, before) {
     enterHall(service, groupNo, uid, before);

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { version } from '../../package.json';
 import {
   applyAppearanceMode,
   applyFontScale,
@@ -28,7 +29,7 @@ export function startUp(modules: (new () => FeatureModule)[], root: () => ReactN
   StorageService.shared.onRefusal = warnOfRefusal;
   ZRApp.apiClient.config.apiURL = (poweredByShell() && pageSettings.serviceURL) || '/api/v1/';
   ZRApp.apiClient.config.tokenCallback = () => ZRApp.loginInfo.token;
-  ZRApp.config.appVersion = '1.0.8';
+  ZRApp.config.appVersion = version;
   ZRApp.loginInfo.load();
   for (const Module of modules) ZRApp.shared.registerModule(new Module());
 

@@ -1,4 +1,4 @@
-import dayjs from 'dayjs';
+import { dateFormat } from '../base/Utils/timeText';
 import type { ChannelData } from '../im/records';
 
 const UNKNOWN = '未知';
@@ -7,9 +7,9 @@ const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(
 /** `lastOffline` in seconds; 0 for somebody who was never seen. */
 export function statusText(online: boolean, lastOffline: number): string {
   if (online) return '在线状态：在线';
-  const time = dayjs(lastOffline * 1000);
-  const isKnown = lastOffline > 0 && time.isValid();
-  return isKnown ? `最后在线：${time.format('YYYY-MM-DD HH:mm')}` : '在线状态：离线';
+  const time = new Date(lastOffline * 1000);
+  const isKnown = lastOffline > 0 && !Number.isNaN(time.getTime());
+  return isKnown ? `最后在线：${dateFormat(time, 'yyyy-MM-dd hh:mm')}` : '在线状态：离线';
 }
 
 export function addressText({ ip_address, address }: ChannelData): string {

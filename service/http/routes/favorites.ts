@@ -1,15 +1,13 @@
 import { isRecord } from '../../../src/base/Utils/jsonValues.ts';
 import { favoriteKind } from '../../../src/favorite/records.ts';
 import type { Favorite } from '../../store/records.ts';
-import { groupOf } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
 
 type WithKey = { Params: { key: string } };
-type WithNo = { Params: { no: string } };
 
-/** What users keep: messages, and the hall groups that they act on together. */
+/** The messages that users keep. */
 export const favorites: Routes = (api, { store, clock }) => {
   const mine = (uid: string) => [...store.favorites.values()].filter((one) => one.uid === uid);
   const rowOf = (uid: string, key: string) => {
@@ -73,32 +71,6 @@ export const favorites: Routes = (api, { store, clock }) => {
 
   api.delete<WithKey>('/favorites/:key', async ({ uid, params }) => {
     store.favorites.delete(rowOf(uid, params.key));
-    return {};
-  });
-
-  const hallView = (groupNo: string, at: number) => ({
-    group_no: groupNo,
-    name: store.groups.get(groupNo)?.name ?? '',
-    avatar: `groups/${encodeURIComponent(groupNo)}/avatar`,
-    favorited_at: new Date(at).toISOString(),
-  });
-
-  api.get('/hall/favorite-groups', async ({ uid }) => ({
-    items: [...store.hallFavorites.values()]
-      .filter((one) => one.uid === uid && store.member(one.group_no, uid))
-      .sort((a, b) => b.at - a.at)
-      .map((one) => hallView(one.group_no, one.at)),
-  }));
-
-  api.put<WithNo>('/hall/favorite-groups/:no', async ({ uid, params }) => {
-    groupOf(store, uid, params.no);
-    const at = clock.now();
-    store.hallFavorites.put(`${uid}|${params.no}`, { uid, group_no: params.no, at });
-    return hallView(params.no, at);
-  });
-
-  api.delete<WithNo>('/hall/favorite-groups/:no', async ({ uid, params }) => {
-    store.hallFavorites.delete(`${uid}|${params.no}`);
     return {};
   });
 };

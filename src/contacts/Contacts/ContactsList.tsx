@@ -35,7 +35,7 @@ function Page({ vm }: { vm: ContactsVM }) {
   };
   return (
     <div className="zr-contacts">
-      <h1 className="zr-unseen">通讯录</h1>
+      <h1 className="zr-visually-hidden">通讯录</h1>
       <div className="zr-pane-bar">
         <label className="zr-search">
           <Icon name="search" size={18} />

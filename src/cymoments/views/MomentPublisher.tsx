@@ -37,7 +37,7 @@ export function MomentPublisher({ open, onCancel, onPublished }: MomentPublisher
       {(isOpen) => (
         <Modal
           className="zr-publisher"
-          title={<span className="zr-unseen">发布朋友圈</span>}
+          title={<span className="zr-visually-hidden">发布朋友圈</span>}
           open={isOpen}
           width={371}
           centered

@@ -32,7 +32,7 @@ export function SendFavoriteModal({ open, conversationContext, onClose }: SendFa
       {(isOpen) => (
         <Modal
           className="zr-sendfavorite"
-          title={<span className="zr-unseen">发送收藏</span>}
+          title={<span className="zr-visually-hidden">发送收藏</span>}
           open={isOpen}
           width={948}
           centered
