@@ -7,6 +7,7 @@ import { Control } from './control/Control.ts';
 import { decorations } from './decorations/family.ts';
 import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
+import { guild } from './guild/family.ts';
 import { hall } from './hall/family.ts';
 import { hallHistory } from './hall/history.ts';
 import { Answers } from './http/Answers.ts';
@@ -77,6 +78,7 @@ const families: Family[] = [
   hall,
   hallHistory,
   reports,
+  guild,
   wallet,
   decorations,
   rtc,

@@ -1,5 +1,10 @@
 import type { DecimalText } from '../../src/hall/core/records/common.ts';
-import type { MetricDefinition, SettledHourChange } from '../../src/hall/core/records/dataCenter.ts';
+import {
+  FactSource,
+  type MetricDefinition,
+  type SettledHourChange,
+} from '../../src/hall/core/records/dataCenter.ts';
+import { METRIC_UNIT_LABELS } from '../../src/hall/dataCenter/metrics.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { TASK_METRIC } from './defaults.ts';
@@ -15,10 +20,17 @@ import { hallOf } from './settings.ts';
 
 /** What the lineup itself counts. */
 export const micMetrics: Record<'normal_mic' | 'host_mic' | typeof TASK_METRIC, MetricDefinition> = {
-  normal_mic: { key: 'normal_mic', name: '普通麦序', unit: '小时', method: 'numeric_sum', source: 'mic' },
-  host_mic: { key: 'host_mic', name: '主持麦序', unit: '小时', method: 'numeric_sum', source: 'mic' },
-  [TASK_METRIC]: { key: TASK_METRIC, name: '任务', unit: '点', method: 'numeric_sum', source: 'mic' },
+  normal_mic: mic('normal_mic', '普通麦序', 'count'),
+  host_mic: mic('host_mic', '主持麦序', 'count'),
+  [TASK_METRIC]: mic(TASK_METRIC, '任务', 'point'),
 };
+
+function mic(key: string, name: string, business_unit: string): MetricDefinition {
+  return { key, name, business_unit, method: 'numeric_sum', source: 'mic' };
+}
+
+export const unitOf = ({ unit, business_unit = '' }: Pick<MetricDefinition, 'unit' | 'business_unit'>) =>
+  unit ?? METRIC_UNIT_LABELS[business_unit] ?? '';
 
 export interface NewFact {
   record_id?: string;
@@ -51,7 +63,7 @@ export function addFact(
     display_name: nameIn(store, groupNo, uid),
     metric_key: metric.key,
     metric_name_snapshot: metric.name,
-    metric_unit_snapshot: metric.unit ?? '',
+    metric_unit_snapshot: unitOf(metric),
     business_unit_snapshot: metric.business_unit ?? '',
     statistic_method: metric.method ?? '',
     raw_value,
@@ -121,7 +133,12 @@ function countHour(
   const known = hallRows(service.store).facts.get(record_id);
   if (known && known.revoked === included) changeFact(service.store, record_id, { revoked: !included });
   if (known || !included) return;
-  const value = { raw_value: '1', numeric_value: '1', source_type: 'settled_hour', source_id: slot_id };
+  const value = {
+    raw_value: '1',
+    numeric_value: '1',
+    source_type: FactSource.settledHour,
+    source_id: slot_id,
+  };
   addFact(service, group_no, { record_id, uid, metric: micMetrics[metric_key], at: start, ...value }, round);
 }
 

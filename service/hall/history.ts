@@ -1,3 +1,4 @@
+import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import type { Family } from '../Family.ts';
 import type { Service } from '../Service.ts';
 import { addFact, micMetrics, settleHour } from './facts.ts';
@@ -35,7 +36,7 @@ function addHistory(service: Service): void {
       settleHour(service, round, served);
       if (!served.length || next(3)) continue;
       const value = String(1 + next(20));
-      const source = { source_type: 'task', source_id: round.cycle_id };
+      const source = { source_type: FactSource.task, source_id: round.cycle_id };
       const fact = {
         uid: served[0]!,
         metric: micMetrics.task_completed,

@@ -1,5 +1,6 @@
 import { formatHundredths, parseHundredths } from '../../src/base/Utils/hundredths.ts';
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
+import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import type { HallMyTasks, HallTaskProgressRecord } from '../../src/hall/core/records/runtime.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
@@ -187,7 +188,7 @@ function record(
   rows.progress.put(progress_id, { ...progress, status: 'active' });
   const amount = formatHundredths(value);
   const fact = { record_id: progress_id, uid, metric: micMetrics.task_completed, at };
-  const source = { source_type: 'task', source_id: progress_id };
+  const source = { source_type: FactSource.task, source_id: progress_id };
   addFact(service, groupNo, { ...fact, ...source, raw_value: amount, numeric_value: amount });
   tasksChanged(service, groupNo, uid);
   tell(service, groupNo, 'hallTaskUpdated');

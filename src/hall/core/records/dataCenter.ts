@@ -10,6 +10,14 @@ export interface DataCenterGroup {
   permissions?: { allowed_scopes: DataScope[] };
 }
 
+/** What produces facts. */
+export const FactSource = {
+  settledHour: 'hall.queue-segment.settle',
+  report: 'hall.report_submission.create',
+  task: 'hall.task.progress',
+  manual: 'hall.data_center.manual.create',
+} as const;
+
 export interface MetricDefinition {
   key: string;
   column_id?: string;

@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { CursorPage, ItemList } from '../../../src/hall/core/records/common.ts';
+import type {
+  DataCenterGroup,
+  DataCenterRecord,
+  DataCenterRow,
+  DataCenterTable,
+  MetricDefinition,
+  RecordCorrection,
+  SettledHour,
+} from '../../../src/hall/core/records/dataCenter.ts';
+import { EVENING } from '../../hall/sampleHalls.ts';
+import type { Peer } from '../../testing/Peer.ts';
+import { startTestService, type TestService } from '../../testing/startTestService.ts';
+import { textCell } from './csv.ts';
+
+let service: TestService;
+let owner: Peer;
+let member: Peer;
+beforeAll(async () => {
+  const startAt = Date.parse('2026-03-04T20:35:00+08:00');
+  service = await startTestService({ samples: ['hall', 'hallHistory'], startAt });
+  [owner, member] = await Promise.all([service.login('阿鹿'), service.login('知夏')]);
+});
+afterAll(() => service.stop());
+
+const day = { start_at: '2026-03-02T16:00:00.000Z', end_at: '2026-03-03T16:00:00.000Z' };
+const path = (rest: string, query: object = {}) =>
+  `hall/data-center/groups/${EVENING}/${rest}?${new URLSearchParams({ scope: 'all', ...day, ...query })}`;
+const read = async <Answer>(rest: string, query: object = {}, peer = owner) =>
+  (await peer.ask<Answer>('GET', path(rest, query))).body;
+let requests = 0;
+const write = (method: string, rest: string, body: object, peer = owner) =>
+  peer.ask<DataCenterRecord>(method, path(rest), {
+    schema_version: 1,
+    request_id: `d${++requests}`,
+    ...body,
+  });
+
+const amountOf = (row: DataCenterRow | undefined, metric: string) =>
+  row?.metrics.find(({ key }) => key === metric)?.numeric_value ?? '0';
+
+/** What each way to read says about one person, hour and metric. */
+async function everywhere(uid: string, slot_id: string, metric: string) {
+  const target = { target_uid: uid, slot_id };
+  const summary = await read<DataCenterTable>('summaries', target);
+  const daily = await read<DataCenterTable>('daily-details', target);
+  const facts = await read<CursorPage<DataCenterRecord>>('records', { ...target, period_key: slot_id });
+  const sum = facts.items
+    .filter(({ metric_key }) => metric_key === metric)
+    .reduce((all, { numeric_value }) => all + Number(numeric_value), 0);
+  const csv = await fetch(`${service.address}/api/v1/${path('export', { ...target, view: 'summary' })}`, {
+    headers: { token: owner.token },
+  });
+  const [head, row = ''] = (await csv.text()).trim().split('\r\n');
+  const column = head!
+    .split(',')
+    .findIndex((cell) => cell.includes(metric === 'normal_mic' ? '普通' : '任务'));
+  const values = [
+    amountOf(summary.items[0], metric),
+    amountOf(daily.items[0], metric),
+    sum,
+    row.split(',')[column] ?? 0,
+  ];
+  return values.map(Number);
+}
+
+it('summary, hours, facts and the exported table always agree', async () => {
+  const { items } = await read<CursorPage<DataCenterRecord>>('records', { metric_keys: 'normal_mic' });
+  const { uid, slot_id = '', record_id, occurred_at } = items[0]!;
+  expect(await everywhere(uid, slot_id, 'normal_mic')).toEqual([1, 1, 1, 1]);
+
+  const fields = { uid, metric_key: 'task_completed', value: '-0.35', reason: '漏记', occurred_at };
+  const before = (await everywhere(uid, slot_id, 'task_completed'))[0]!;
+  const added = (await write('POST', 'records', fields)).body;
+  expect(added).toMatchObject({ slot_id, last_correction: { type: 'manual_create', reason: '漏记' } });
+  expect(await everywhere(uid, slot_id, 'task_completed')).toEqual(Array(4).fill(before - 0.35));
+
+  const changed = { expected_revision: added.revision, value: '2', reason: '填错' };
+  expect((await write('PUT', `records/${added.record_id}`, changed)).status).toBe(200);
+  expect((await write('PUT', `records/${added.record_id}`, changed)).status).toBe(409);
+  expect(await everywhere(uid, slot_id, 'task_completed')).toEqual(Array(4).fill(before + 2));
+  const revoke = { expected_revision: '2', reason: '重复' };
+  expect((await write('POST', `records/${added.record_id}/actions/revoke`, revoke)).status).toBe(200);
+  expect(await everywhere(uid, slot_id, 'task_completed')).toEqual(Array(4).fill(before));
+  const all = await read<CursorPage<DataCenterRecord>>('records', { include_revoked: true, slot_id });
+  expect(all.items.find((one) => one.record_id === added.record_id)).toMatchObject({ revoked: true });
+  const history = await read<CursorPage<RecordCorrection>>(`records/${added.record_id}/history`);
+  expect(history.items.map(({ type }) => type)).toEqual(['manual_revoke', 'manual_replace', 'manual_create']);
+
+  // An hour is corrected as a whole.
+  const single = { expected_revision: '1', value: '3', reason: '改' };
+  expect((await write('PUT', `records/${record_id}`, single)).status).toBe(422);
+  const { revision } = await read<SettledHour>(`settled-hours/${slot_id}`);
+  const changes = [{ uid, metric_key: 'normal_mic', action: 'exclude' }];
+  const correction = { base_revision: revision, reason: '提前下麦', changes };
+  expect((await write('POST', `settled-hours/${slot_id}/corrections`, correction)).status).toBe(200);
+  expect(await everywhere(uid, slot_id, 'normal_mic')).toEqual([0, 0, 0, 0]);
+});
+
+it('members see their own data and change nothing', async () => {
+  const all = await member.ask('GET', path('summaries'));
+  expect(all.status).toBe(403);
+  const own = { scope: 'mine', target_uid: owner.uid };
+  const mine = await read<DataCenterTable>('daily-details', own, member);
+  expect(mine.items.length).toBeGreaterThan(0);
+  expect(mine.items.every(({ uid }) => uid === member.uid)).toBe(true);
+  const { items } = await read<CursorPage<DataCenterRecord>>('records', own, member);
+  const refused = [
+    await write('POST', `records/${items[0]!.record_id}/actions/revoke`, {}, member),
+    await write('POST', `settled-hours/${items[0]!.slot_id}/corrections`, {}, member),
+  ];
+  expect(refused.map(({ status }) => status)).toEqual([403, 403]);
+});
+
+it('lists halls by name and number, and every metric that a hall counts', async () => {
+  const halls = async (query: object) => {
+    const all = new URLSearchParams({ hall_enabled: 'true', ...query } as Record<string, string>);
+    const { items } = (await member.ask<CursorPage<DataCenterGroup>>('GET', `hall/data-center/groups?${all}`))
+      .body;
+    return items.map(({ group_no }) => group_no);
+  };
+  expect(await halls({ keyword: '晚风' })).toEqual([EVENING]);
+  expect(await halls({ keyword: EVENING })).toEqual([EVENING]);
+  expect(await halls({ scope: 'all' })).not.toContain(EVENING);
+  const { items } = await read<ItemList<MetricDefinition>>('metric-definitions');
+  expect(items.slice(0, 2).map(({ key }) => key)).toEqual(['normal_mic', 'host_mic']);
+  expect(items.some(({ authority_profile }) => authority_profile === 'report_submission')).toBe(true);
+});
+
+it('pages of facts hold each fact once', async () => {
+  const seen: string[] = [];
+  let cursor = '';
+  do {
+    const page = await read<CursorPage<DataCenterRecord>>('records', { limit: 7, cursor });
+    seen.push(...page.items.map(({ record_id }) => record_id));
+    cursor = page.next_cursor ?? '';
+  } while (cursor);
+  expect(seen.length).toBeGreaterThan(20);
+  expect(new Set(seen).size).toBe(seen.length);
+});
+
+it.each([
+  ['=HYPERLINK("x")', `"'=HYPERLINK(""x"")"`],
+  ['-5', `"'-5"`],
+  ['阿鹿, 主持', '"阿鹿, 主持"'],
+])('the cell of %s is text', (text, cell) => {
+  expect(textCell(text)).toBe(cell);
+});

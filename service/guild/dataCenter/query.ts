@@ -1,0 +1,73 @@
+import type { DataScope } from '../../../src/hall/core/records/dataCenter.ts';
+import { denied, hallMember, invalid } from '../../hall/access.ts';
+import { factsOf } from '../../hall/facts.ts';
+import { nameIn } from '../../hall/lookups.ts';
+import type { Fact } from '../../hall/rows.ts';
+import { Fields } from '../../http/fields.ts';
+import type { Store } from '../../store/Store.ts';
+
+/** Which facts somebody asks about. */
+export interface FactQuery {
+  groupNo: string;
+  scope: DataScope;
+  from: number;
+  /** Exclusive. */
+  to: number;
+  matches: (fact: Fact) => boolean;
+}
+
+export function allowedScopes(store: Store, uid: string, groupNo: string): DataScope[] {
+  return store.member(groupNo, uid)?.role ? ['all', 'mine'] : ['mine'];
+}
+
+export function readQuery(store: Store, uid: string, groupNo: string, query: unknown): FactQuery {
+  hallMember(store, uid, groupNo);
+  const fields = new Fields(query);
+  const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
+  if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看所有成员的数据');
+  const list = (name: string) => fields.text(name, '').split(',').filter(Boolean);
+  const target = scope === 'mine' ? uid : fields.text('target_uid', '');
+  const [hosts, metrics] = [list('host_uids'), list('metric_keys')];
+  const gear = fields.text('gear_id', '');
+  const slot = fields.text('slot_id', '');
+  const period = fields.text('period_key', '');
+  const keyword = fields.text('keyword', '').trim().toLowerCase();
+  const known = new Map<string, boolean>();
+  const isFound = (member: string) => {
+    const found =
+      known.get(member) ?? `${nameIn(store, groupNo, member)}\n${member}`.toLowerCase().includes(keyword);
+    known.set(member, found);
+    return found;
+  };
+  return {
+    groupNo,
+    scope,
+    ...readRange(fields),
+    matches: (fact) =>
+      (!target || fact.uid === target) &&
+      (!hosts.length || hosts.includes(fact.primary_host_uid!) || hosts.includes(fact.secondary_host_uid!)) &&
+      (!metrics.length || metrics.includes(fact.metric_key)) &&
+      (!gear || fact.gear_id === gear) &&
+      (!slot || fact.slot_id === slot) &&
+      (!period || fact.period_key === period) &&
+      (!keyword || isFound(fact.uid)),
+  };
+}
+
+export function readRange(fields: Fields): { from: number; to: number } {
+  const [from, to] = [Date.parse(fields.text('start_at')), Date.parse(fields.text('end_at'))];
+  if (!(from < to)) throw invalid('查询时间范围无效');
+  return { from, to };
+}
+
+/** Those that match and happened in this time, also revoked ones. */
+export function factsIn(store: Store, { groupNo, matches }: FactQuery, from: number, to: number): Fact[] {
+  return factsOf(store, groupNo).filter((fact) => {
+    const at = Date.parse(fact.occurred_at);
+    return at >= from && at < to && matches(fact);
+  });
+}
+
+/** What counts. */
+export const countedFacts = (store: Store, query: FactQuery, from = query.from, to = query.to) =>
+  factsIn(store, query, from, to).filter(({ revoked }) => !revoked);

@@ -1,0 +1,186 @@
+import type { FastifyRequest } from 'fastify';
+import type { ItemList } from '../../../src/hall/core/records/common.ts';
+import type {
+  DataCenterGearOption,
+  DataCenterGroup,
+  DataCenterTable,
+  MetricDefinition,
+} from '../../../src/hall/core/records/dataCenter.ts';
+import { hallManager, hallMember } from '../../hall/access.ts';
+import { named } from '../../hall/lookups.ts';
+import { iso } from '../../hall/rounds.ts';
+import { hallOf, wasHall } from '../../hall/settings.ts';
+import { Fields } from '../../http/fields.ts';
+import { Refusal } from '../../http/Refusal.ts';
+import type { Routes } from '../../http/server.ts';
+import { pageOf } from '../pages.ts';
+import { guildRows } from '../rows.ts';
+import {
+  addManualFact,
+  changeRecord,
+  correctSettledHour,
+  factOf,
+  hourView,
+  recordView,
+  revokeRecord,
+  settledHour,
+} from './corrections.ts';
+import { csvOf } from './csv.ts';
+import { allowedScopes, countedFacts, type FactQuery, factsIn, readQuery, readRange } from './query.ts';
+import { cardsOf, columnsOf, dailyRows, metricsOf, summaryRows } from './tables.ts';
+
+type Params = { no: string; id: string };
+type InHall = { Params: Params };
+
+const roles = ['other', 'owner', 'manager'] as const;
+
+export const dataCenterRoutes: Routes = (api, service) => {
+  const { store, answers, clock } = service;
+  const at = '/hall/data-center/groups';
+
+  api.get(at, async ({ uid, query }) => {
+    const fields = new Fields(query);
+    const keyword = fields.text('keyword', '').trim().toLowerCase();
+    const onlyRunning = fields.text('hall_enabled', '') === 'true';
+    const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
+    const halls: DataCenterGroup[] = [...store.groupsOf(uid)]
+      .filter((no) => !store.groups.get(no)?.gone && wasHall(hallOf(store, no)))
+      .filter((no) => !onlyRunning || hallOf(store, no).mode.enabled)
+      .map((group_no) => ({
+        group_no,
+        name: store.groups.get(group_no)!.name,
+        role: roles[store.member(group_no, uid)?.role ?? 0],
+        permissions: { allowed_scopes: allowedScopes(store, uid, group_no) },
+      }))
+      .filter(({ permissions }) => permissions!.allowed_scopes.includes(scope))
+      .filter(({ name, group_no }) => `${name}\n${group_no}`.toLowerCase().includes(keyword));
+    // The halls that somebody runs come first.
+    const rank = { owner: 2, manager: 1, other: 0 };
+    return pageOf(halls, ({ role, group_no }) => `${rank[role!]}|${group_no}`, fields);
+  });
+
+  api.get<InHall>(
+    `${at}/:no/metric-definitions`,
+    async ({ uid, params }): Promise<ItemList<MetricDefinition>> => {
+      hallMember(store, uid, params.no);
+      return { items: metricsOf(store, params.no) };
+    },
+  );
+
+  const table =
+    (daily: boolean) =>
+    async ({ uid, params, query }: FastifyRequest<InHall>) => {
+      const asked = readQuery(store, uid, params.no, query);
+      const fields = new Fields(query);
+      const limit = Math.min(Math.max(1, fields.int('limit', 10)), 100);
+      const start = (Math.max(1, fields.int('page', 1)) - 1) * limit;
+      const { rows, metrics, facts } = rowsOf(asked, daily);
+      const answer: DataCenterTable = {
+        items: rows.slice(start, start + limit),
+        pagination: { total: rows.length, limit },
+        permissions: { can_view_member_identity: asked.scope === 'all' },
+        metric_definitions: metrics,
+        overview: { statistic_cards: cardsOf(store, asked, facts, metrics, clock.now()) },
+        query: { start_at: iso(asked.from), end_at: iso(asked.to) },
+      };
+      return answer;
+    };
+  const rowsOf = (asked: FactQuery, daily: boolean) => {
+    const facts = countedFacts(store, asked);
+    const rows = (daily ? dailyRows : summaryRows)(store, asked.groupNo, facts);
+    return { facts, rows, metrics: columnsOf(store, asked.groupNo, facts) };
+  };
+  api.get<InHall>(`${at}/:no/summaries`, table(false));
+  api.get<InHall>(`${at}/:no/daily-details`, table(true));
+
+  const exporting = new Set<string>();
+  api.get<InHall>(`${at}/:no/export`, async ({ uid, params, query }, reply) => {
+    const asked = readQuery(store, uid, params.no, query);
+    if (exporting.has(uid)) throw new Refusal('已有导出正在进行，请稍后重试', 429);
+    const daily = new Fields(query).text('view') === 'daily_detail';
+    const { rows, metrics } = rowsOf(asked, daily);
+    const file = csvOf(rows, metrics, daily);
+    exporting.add(uid);
+    reply.raw.once('close', () => exporting.delete(uid));
+    return reply.type('text/csv; charset=utf-8').send(file);
+  });
+
+  /** Whoever hosted in this time, by gear. */
+  api.get<InHall>(`${at}/:no/filter-options`, async ({ uid, params: { no }, query }) => {
+    hallMember(store, uid, no);
+    const fields = new Fields(query);
+    const gears = new Map<string, Set<string>>();
+    const { from, to } = readRange(fields);
+    const all = { groupNo: no, scope: 'all', from, to, matches: () => true } as const;
+    for (const { gear_id, primary_host_uid, secondary_host_uid } of factsIn(store, all, from, to)) {
+      const hosts = gears.get(gear_id!) ?? new Set();
+      for (const host of [primary_host_uid, secondary_host_uid]) if (host) hosts.add(host);
+      if (hosts.size) gears.set(gear_id!, hosts);
+    }
+    const options = [...gears].map(([gear_id, hosts]) => ({ gear_id, hosts: named(store, no, [...hosts]) }));
+    return pageOf<DataCenterGearOption>(options, ({ gear_id }) => gear_id, fields);
+  });
+
+  // Facts
+
+  api.get<InHall>(`${at}/:no/records`, async ({ uid, params, query }) => {
+    const asked = readQuery(store, uid, params.no, query);
+    const fields = new Fields(query);
+    const read = fields.text('include_revoked', '') === 'true' ? factsIn : countedFacts;
+    const facts = read(store, asked, asked.from, asked.to);
+    const { items, next_cursor } = pageOf(
+      facts,
+      ({ occurred_at, record_id }) => `${occurred_at}|${record_id}`,
+      fields,
+    );
+    return { items: items.map((fact) => recordView(store, fact)), next_cursor };
+  });
+
+  const write =
+    (change: (uid: string, params: Params, fields: Fields) => object) => (request: FastifyRequest<InHall>) =>
+      answers.once(request, () => change(request.uid, request.params, new Fields(request.body)));
+
+  api.post(
+    `${at}/:no/records`,
+    write((uid, { no }, fields) => recordView(store, addManualFact(service, uid, no, fields))),
+  );
+  api.put(
+    `${at}/:no/records/:id`,
+    write((uid, { no, id }, fields) => recordView(store, changeRecord(service, uid, no, id, fields))),
+  );
+  api.post(
+    `${at}/:no/records/:id/actions/revoke`,
+    write((uid, { no, id }, fields) => recordView(store, revokeRecord(service, uid, no, id, fields))),
+  );
+
+  api.get<InHall>(`${at}/:no/records/:id/history`, async ({ uid, params: { no, id }, query }) => {
+    hallManager(store, uid, no);
+    const items = guildRows(store)
+      .by.corrections.of(factOf(store, no, id).record_id)
+      .map(({ last: _, record_id: __, ...correction }) => correction);
+    return pageOf(
+      items,
+      ({ created_at, correction_id }) => `${created_at}|${correction_id}`,
+      new Fields(query),
+    );
+  });
+
+  // Settled hours
+
+  api.get<InHall>(`${at}/:no/settled-hours/:id`, async ({ uid, params: { no, id } }) =>
+    hourView(store, settledHour(store, uid, no, id)),
+  );
+
+  api.get<InHall>(`${at}/:no/settled-hours/:id/history`, async ({ uid, params: { no, id }, query }) => {
+    settledHour(store, uid, no, id);
+    const items = guildRows(store)
+      .by.hourRevisions.of(`${no}|${id}`)
+      .map(({ hour: _, ...revision }) => revision);
+    return pageOf(items, ({ revision }) => revision.padStart(20, '0'), new Fields(query));
+  });
+
+  api.post(
+    `${at}/:no/settled-hours/:id/corrections`,
+    write((uid, { no, id }, fields) => hourView(store, correctSettledHour(service, uid, no, id, fields))),
+  );
+};

@@ -1,0 +1,159 @@
+import {
+  formatScaledDecimal,
+  parseDecimalString,
+  trimDecimalZeros,
+} from '../../../src/base/Utils/decimals.ts';
+import type { DecimalText } from '../../../src/hall/core/records/common.ts';
+import type {
+  DataCenterMetricValue,
+  DataCenterRow,
+  DataCenterStatisticCard,
+  MetricDefinition,
+} from '../../../src/hall/core/records/dataCenter.ts';
+import { micMetrics, unitOf } from '../../hall/facts.ts';
+import { nameIn } from '../../hall/lookups.ts';
+import { beijingDay, DAY, dayStart, HOUR } from '../../hall/rounds.ts';
+import { type Fact, hallRows } from '../../hall/rows.ts';
+import { statisticTypesOf } from '../../hall/settings.ts';
+import type { Store } from '../../store/Store.ts';
+import { countedFacts, type FactQuery } from './query.ts';
+
+/** All that a hall counts: the lineup by itself, and what members report. */
+export function metricsOf(store: Store, groupNo: string): MetricDefinition[] {
+  const counted = Object.values(micMetrics);
+  const reported = statisticTypesOf(store, groupNo)
+    .filter(({ type_id }) => !(type_id in micMetrics))
+    .map(({ type_id, name, business_unit, method, enabled }) => ({
+      ...{ key: type_id, name, business_unit, method, source: 'report' },
+      status: enabled ? 'active' : 'inactive',
+      authority_profile: 'report_submission',
+    }));
+  return [...counted, ...reported].map(complete);
+}
+
+function complete(metric: MetricDefinition): MetricDefinition {
+  return {
+    status: 'active',
+    snapshot_status: '',
+    authority_profile: '',
+    ...metric,
+    column_id: metric.key,
+    unit: unitOf(metric),
+    value_type: metric.method === 'text' ? 'text' : 'number',
+  };
+}
+
+/** Those of today, and whatever has been deleted since but still has facts here. */
+export function columnsOf(store: Store, groupNo: string, facts: Fact[]): MetricDefinition[] {
+  const metrics = new Map(metricsOf(store, groupNo).map((metric) => [metric.key, metric]));
+  for (const fact of facts) {
+    if (metrics.has(fact.metric_key)) continue;
+    const gone = {
+      key: fact.metric_key,
+      name: fact.metric_name_snapshot,
+      business_unit: fact.business_unit_snapshot,
+      method: fact.statistic_method,
+      source: 'report',
+      status: 'inactive',
+    };
+    metrics.set(fact.metric_key, complete(gone));
+  }
+  return [...metrics.values()];
+}
+
+export function sum(facts: Fact[]): DecimalText {
+  const values = facts.map(({ numeric_value }) => parseDecimalString(numeric_value));
+  const scale = values.reduce((most, value) => Math.max(most, value.scale), 0);
+  const total = values.reduce((all, { negative, digits, scale: own }) => {
+    const value = BigInt(digits) * 10n ** BigInt(scale - own);
+    return negative ? all - value : all + value;
+  }, 0n);
+  const digits = String(total < 0n ? -total : total);
+  return trimDecimalZeros(formatScaledDecimal({ negative: total < 0n, digits }, scale));
+}
+
+/** Items by what they have in common, in the order in which each group begins. */
+function grouped<Item>(items: Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
+}
+
+const byMetric = (facts: Fact[]) => grouped(facts, ({ metric_key }) => metric_key);
+
+function valuesOf(facts: Fact[]): DataCenterMetricValue[] {
+  return [...byMetric(facts)].map(([key, own]) => ({
+    column_id: key,
+    key,
+    numeric_value: sum(own),
+    record_count: String(own.length),
+  }));
+}
+
+/** One row for each person, whoever did most first. */
+export function summaryRows(store: Store, groupNo: string, facts: Fact[]): DataCenterRow[] {
+  return [...grouped(facts, ({ uid }) => uid)]
+    .sort(([, a], [, b]) => b.length - a.length)
+    .map(([uid, own]) => ({ uid, display_name: nameIn(store, groupNo, uid), metrics: valuesOf(own) }));
+}
+
+/** One row for each person and hour, the latest hour first. What belongs to no hour makes a row for its day. */
+export function dailyRows(store: Store, groupNo: string, facts: Fact[]): DataCenterRow[] {
+  const rows = [...grouped(facts, ({ uid, period_key }) => `${period_key}|${uid}`).values()].map((own) => {
+    const { uid, period_key: key, slot_id } = own[0]!;
+    const { start, label } = periodOf(store, own[0]!);
+    const period = { key, label, slot_id };
+    return { start, row: { uid, display_name: nameIn(store, groupNo, uid), period, metrics: valuesOf(own) } };
+  });
+  return rows.sort((a, b) => b.start - a.start).map(({ row }) => row);
+}
+
+function periodOf(store: Store, { group_no, slot_id, occurred_at }: Fact): { start: number; label: string } {
+  const at = Date.parse(occurred_at);
+  const beijing = (time: number) => new Date(time + 8 * HOUR).toISOString();
+  const day = (time: number) => beijing(time).slice(5, 10).replace('-', '/');
+  if (!slot_id) return { start: dayStart(beijingDay(at)), label: day(at) };
+  // Hours of service begin on the hour, also those that aren't settled yet.
+  const start = hallRows(store).hours.get(`${group_no}|${slot_id}`)?.start ?? Math.floor(at / HOUR) * HOUR;
+  const clock = (time: number) => beijing(time).slice(11, 16);
+  return { start, label: `${day(start)} ${clock(start)}-${clock(start + HOUR)}` };
+}
+
+/** Sums of the whole range; the change compares its last day, as far as it has come, with the day before. */
+export function cardsOf(
+  store: Store,
+  query: FactQuery,
+  facts: Fact[],
+  metrics: MetricDefinition[],
+  now: number,
+): DataCenterStatisticCard[] {
+  const from = Math.max(query.from, dayStart(beijingDay(query.to - 1)));
+  const to = Math.min(query.to, Math.max(now, from));
+  const all = byMetric(facts);
+  const last = byMetric(countedFacts(store, query, from, to));
+  const before = byMetric(countedFacts(store, query, from - DAY, to - DAY));
+  return metrics.map(({ column_id, key, name, unit, status, snapshot_status, method }) => {
+    const value = (own: Fact[] = []) => (method === 'text' ? String(own.length) : sum(own));
+    return {
+      ...{ column_id, key, name, unit, status, snapshot_status },
+      current_value: value(all.get(key)),
+      ...changeOf(value(last.get(key)), value(before.get(key))),
+    };
+  });
+}
+
+function changeOf(
+  today: DecimalText,
+  yesterday: DecimalText,
+): Pick<DataCenterStatisticCard, 'comparable' | 'change_percent' | 'change_direction'> {
+  if (yesterday === '0') return { comparable: false, change_percent: null };
+  // A share for people to read: beyond fifteen digits nothing changes in its one decimal.
+  const percent = ((Number(today) - Number(yesterday)) / Math.abs(Number(yesterday))) * 100;
+  const change_direction = percent > 0 ? 'up' : percent < 0 ? 'down' : undefined;
+  return { comparable: true, change_percent: Math.abs(percent).toFixed(1), change_direction };
+}

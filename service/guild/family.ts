@@ -1,0 +1,7 @@
+import type { Family } from '../Family.ts';
+import { dataCenterRoutes } from './dataCenter/routes.ts';
+
+export const guild: Family = {
+  name: 'guild',
+  routes: [dataCenterRoutes],
+};

@@ -1,0 +1,24 @@
+/** What may be typed about facts; page and service judge alike. */
+
+const CONTROL = /\p{Cc}/u;
+const MOST_CHARACTERS = 255;
+const NUMBER = /^-?(0|[1-9]\d{0,15})(\.\d{1,2})?$/;
+
+export const isValidTextValue = (text: string) =>
+  text.trim() !== '' && [...text].length <= MOST_CHARACTERS && !CONTROL.test(text);
+
+export const isValidRecordValue = (value: string, isText: boolean) =>
+  isText ? isValidTextValue(value) : NUMBER.test(value);
+
+/** Bytes of UTF-8; endless for half a character. */
+function sizeOf(text: string): number {
+  return /\p{Surrogate}/u.test(text) ? Infinity : new TextEncoder().encode(text).length;
+}
+
+const isPlain = (text: string, most: number) =>
+  text !== '' && text === text.trim() && sizeOf(text) <= most && !CONTROL.test(text);
+
+export const isValidCorrectionReason = (reason: string) => isPlain(reason, 500);
+export const isValidUid = (uid: string) => isPlain(uid, 40);
+
+export const MOST_HOUR_CHANGES = 1000;
