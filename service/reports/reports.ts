@@ -1,4 +1,5 @@
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
+import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import type { ReportSubmission } from '../../src/hall/core/records/reports.ts';
 import { isReportableStatisticType } from '../../src/hall/core/statisticTypes.ts';
 import {
@@ -63,7 +64,7 @@ export function keepReport(service: Service, type: StatisticType, round: Round, 
       text_value: method === 'text' ? value : '',
       // It may arrive a little after its hour.
       at: Math.min(now, round.end - 1),
-      source_type: 'report',
+      source_type: FactSource.report,
       source_id: kept.report_id,
     };
     addFact(service, group_no, fact, round);
