@@ -22,6 +22,7 @@ test('a new picture of oneself shows at once with others, and a file can be chos
   await button(me, '查看个人资料').click();
   await button(me, '更换头像').click();
   const chooser = me.getByRole('dialog', { name: '选择头像' });
+  await expect(chooser.getByLabel('本地上传')).toBeFocused();
   await me.keyboard.press('End');
   await expect(chooser.getByLabel('Corvale头像8')).toBeFocused();
   await chooser.getByRole('button', { name: '更换头像' }).click();

@@ -42,7 +42,7 @@ export function ChannelQRCode({ channel }: { channel: Channel }) {
   return (
     <Provider
       create={() => new ChannelQRCodeVM(channel)}
-      render={({ qrcodeResp, loading, error, requestQRCode }) => (
+      render={({ qrcodeResp, reading: { loading, error }, requestQRCode }) => (
         <div className="zr-channelqrcode">
           <div className="zr-channelqrcode-card">
             <div className="zr-channelqrcode-group">

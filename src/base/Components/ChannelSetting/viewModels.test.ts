@@ -142,6 +142,6 @@ test.each([
   ZRApp.dataSource.channelDataSource = { qrcode } as Partial<ChannelDataSourceAPI> as ChannelDataSourceAPI;
   const vm = new ChannelQRCodeVM(new Channel('g1', ChannelTypeGroup));
   vm.didMount();
-  await vi.waitFor(() => expect(vm.loading).toBe(false));
-  expect([vm.error, !!vm.qrcodeResp]).toEqual([expected, !expected]);
+  await vi.waitFor(() => expect(vm.reading.loading).toBe(false));
+  expect([vm.reading.error, !!vm.qrcodeResp]).toEqual([expected, !expected]);
 });

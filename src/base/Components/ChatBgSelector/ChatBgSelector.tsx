@@ -59,10 +59,9 @@ function FileButton({ importing, onFile }: { importing: boolean; onFile: (file: 
 }
 
 function Options({ vm }: { vm: ChatBgSelectorVM }) {
-  if (vm.loading) return <Loading text="正在加载预置背景…" />;
-  if (vm.loadFailed) {
-    return <Failed message="预置背景加载失败，仍可使用本地图片。" onRetry={() => vm.loadOptions()} />;
-  }
+  const { loading, error } = vm.reading;
+  if (loading) return <Loading text="正在加载预置背景…" />;
+  if (error) return <Failed message={error} onRetry={() => vm.loadOptions()} />;
   if (vm.options.length === 0) return <Empty text="暂无预置背景，可从电脑中选一张" />;
   return (
     <div className="zr-chatbg-options">

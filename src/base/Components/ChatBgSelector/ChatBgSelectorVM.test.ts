@@ -54,7 +54,7 @@ test('a chosen preset stays chosen, whatever the page was reached by', async () 
 
   get.mockRejectedValueOnce({ msg: '未知错误' });
   await vm.loadOptions();
-  expect([vm.loadFailed, vm.loading]).toEqual([true, false]);
+  expect(vm.reading).toMatchObject({ loading: false, error: '预置背景加载失败，仍可使用本地图片。' });
 });
 
 test.each<[string, (vm: ChatBgSelectorVM) => void]>([

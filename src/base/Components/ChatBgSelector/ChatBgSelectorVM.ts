@@ -8,6 +8,7 @@ import {
   setChatBgMode,
   subscribeChatBg,
 } from '../../Service/ChatBg';
+import { LatestRead } from '../../Service/LatestRead';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { webAddress } from '../../Utils/openPage';
@@ -22,13 +23,11 @@ interface Option {
 
 export class ChatBgSelectorVM extends ProviderListener {
   options: Option[] = [];
-  loading = true;
-  loadFailed = false;
+  readonly reading = new LatestRead(() => this.notifyListener());
   /** A picture from the computer is being read. */
   importing = false;
   mode: ChatBgMode = 'follow_account';
   url = '';
-  private loads = 0;
   /** Raised to drop the picture that is being read. */
   private imports = 0;
   private unsubscribe?: () => void;
@@ -51,7 +50,7 @@ export class ChatBgSelectorVM extends ProviderListener {
 
   override didUnMount(): void {
     this.cancelUpload();
-    this.loads += 1;
+    this.reading.drop();
     this.unsubscribe?.();
   }
 
@@ -60,26 +59,12 @@ export class ChatBgSelectorVM extends ProviderListener {
   }
 
   async loadOptions(): Promise<void> {
-    this.loads += 1;
-    const load = this.loads;
-    this.loading = true;
-    this.loadFailed = false;
-    this.notifyListener();
-    let options: Option[] = [];
-    let failed = false;
-    try {
-      const presets = await fetchChatBgList();
-      options = presets
+    const take = (presets: Awaited<ReturnType<typeof fetchChatBgList>>) => {
+      this.options = presets
         .map(({ url, cover }) => ({ url: addressOf(url), cover: addressOf(cover || url) }))
         .filter(({ url }) => url);
-    } catch {
-      failed = true;
-    }
-    if (load !== this.loads) return;
-    this.options = options;
-    this.loadFailed = failed;
-    this.loading = false;
-    this.notifyListener();
+    };
+    await this.reading.run(fetchChatBgList, take, () => '预置背景加载失败，仍可使用本地图片。');
   }
 
   apply(url: string): void {
