@@ -29,7 +29,7 @@ const INSIDE_BASE = [
 ];
 
 /** What only a page has. The connection client and the service run without one. */
-const OF_PAGES = /^(react|antd|axios|@floating-ui)(\/|-|$)|\.css$|\.tsx$/;
+const OF_PAGES = /^(react|antd|axios)(\/|-|$)|\.css$|\.tsx$/;
 
 export interface Import {
   /** A path from the top of the project, or the name of a package. */
