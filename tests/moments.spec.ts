@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { SeedName } from '../service/seed/people.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
@@ -152,31 +152,29 @@ test('asked whether to give up an upload, one can still let it go on', async ({ 
 test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) => {
   for (let number = 1; number <= 8; number += 1) await post(corvale, '顾北', `第${number}天`);
   const { moment_no } = await post(corvale, '知夏', '今天');
-  for (let number = 1; number <= 3; number += 1) await post(corvale, '顾北', `又${number}天`);
   const page = await openMoments(corvale, '知夏');
+  const box = page.getByPlaceholder('说点什么吧...');
 
-  const write = async (where: string) => {
-    const own = card(page, '今天');
-    await own.getByRole('button', { name: '评论' }).first().click();
-    const box = page.getByPlaceholder('说点什么吧...');
+  const write = async (reads: string, meanwhile: () => Promise<unknown>, shown: Locator) => {
+    await card(page, '今天').getByRole('button', { name: '评论' }).click();
     await box.pressSequentially('写了一半');
-    const before = await box.boundingBox();
-    const reads = () => corvale.control!.requests.filter(({ path }) => path === where).length;
-    const count = reads();
-    await corvale.request('南栖', 'PUT', `moments/${moment_no}/${where === 'moments' ? 'like' : 'unlike'}`);
-    await expect.poll(reads).toBe(count + 1);
-    await expect(own.getByText('南栖 赞了')).toHaveCount(where === 'moments' ? 1 : 0);
+    const before = (await box.boundingBox())!.y;
+    const count = () => corvale.control!.requests.filter(({ path }) => path === reads).length;
+    const counted = count();
+    await meanwhile();
+    await expect.poll(count).toBe(counted + 1);
+    await expect(shown).toBeAttached();
     await page.keyboard.type('，继续');
     await expect(box).toHaveValue('写了一半，继续');
-    return { before, after: await box.boundingBox() };
+    return (await box.boundingBox())!.y - before;
   };
-  await card(page, '今天').scrollIntoViewIfNeeded();
-  const feed = await write('moments');
-  // The line of likes stands between the moment and what is written below it.
-  expect(Math.abs(feed.after!.y - feed.before!.y)).toBeLessThan(50);
+  // Above the place where one writes, and before the list was scrolled at all.
+  const moved = await write('moments', () => post(corvale, '顾北', '早上好'), card(page, '早上好'));
+  expect(Math.abs(moved)).toBeLessThan(2);
   await page.getByRole('button', { name: '我的动态' }).click();
   await page.getByRole('button', { name: '查看动态：今天' }).click();
-  await write(`moments/${moment_no}`);
+  const like = () => corvale.request('南栖', 'PUT', `moments/${moment_no}/like`);
+  await write(`moments/${moment_no}`, like, page.getByRole('button', { name: '查看南栖资料' }));
   await page.getByRole('button', { name: '返回我的动态' }).click();
   await expect(page.getByRole('button', { name: '查看动态：今天' })).toBeFocused();
 });

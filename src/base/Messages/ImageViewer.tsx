@@ -27,7 +27,8 @@ export function ImageViewer({ pictures, start = 0, onClose }: ImageViewerProps) 
           if (!isOpen) onClose();
         },
         closeIcon: <Icon name="close" size={20} />,
-        countRender: (at, total) => (total > 1 ? `${at} / ${total}` : null),
+        countRender: (at, total) =>
+          total > 1 ? <span className="zr-imageviewer-count">{`${at} / ${total}`}</span> : null,
         actionsRender: (_, { actions }) => (
           <div className="zr-imageviewer-actions">
             <button type="button" aria-label="缩小" onClick={actions.onZoomOut}>

@@ -4,6 +4,7 @@ import { Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
 import { MomentDetailVM } from '../MomentDetailVM';
 import { MomentCard } from './MomentCard';
+import { SteadyFocus } from './SteadyFocus';
 import type { MomentChanges } from './useMomentActions';
 import './momentDetailView.css';
 
@@ -24,22 +25,25 @@ export function MomentDetailView(props: MomentDetailViewProps) {
 
 function View({ vm, onBack, onChanged, onDeleted }: MomentDetailViewProps & { vm: MomentDetailVM }) {
   const back = useRef<HTMLButtonElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
   useEffect(() => back.current?.focus(), []);
   return (
     <section className="zr-moment-detail" aria-label="动态详情">
       <PageBar title="详情" backLabel="返回我的动态" backButton={back} onBack={onBack} />
-      <div className="zr-moment-detail-body" aria-live="polite">
-        <Content
-          vm={vm}
-          onChanged={(moment) => {
-            vm.replace(moment);
-            onChanged(moment);
-          }}
-          onDeleted={(momentNo) => {
-            onDeleted(momentNo);
-            onBack();
-          }}
-        />
+      <div ref={scroller} className="zr-moment-detail-body" aria-live="polite">
+        <SteadyFocus scroller={scroller}>
+          <Content
+            vm={vm}
+            onChanged={(moment) => {
+              vm.replace(moment);
+              onChanged(moment);
+            }}
+            onDeleted={(momentNo) => {
+              onDeleted(momentNo);
+              onBack();
+            }}
+          />
+        </SteadyFocus>
       </div>
     </section>
   );

@@ -21,8 +21,8 @@ const near = (height: number): SceneRange => ({
   step: 11,
   tallest: height * 0.54,
   peaks: [
-    { at: 0.5, height: 0.62, reach: 0.06 },
-    { at: 0.52, height: 1, reach: 0.026 },
+    { at: 0.505, height: 0.62, reach: 0.07 },
+    { at: 0.518, height: 1, reach: 0.034 },
     { at: 0.41, height: 0.3, reach: 0.05 },
     { at: 0.6, height: 0.44, reach: 0.035 },
     { at: 0.7, height: 0.4, reach: 0.05 },

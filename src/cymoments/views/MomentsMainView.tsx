@@ -16,6 +16,7 @@ import { MomentDetailView } from './MomentDetailView';
 import { MomentInteractionPopover } from './MomentInteractionPopover';
 import { MomentsCover } from './MomentsCover';
 import { MyMomentsTimeline } from './MyMomentsTimeline';
+import { SteadyFocus } from './SteadyFocus';
 import './momentsMainView.css';
 
 const MomentPublisher = lateView(
@@ -89,7 +90,9 @@ function View({ vm, user, isMine }: ViewProps) {
         <Header vm={vm} user={user} isMine={isMine} isPastCover={isPastCover} />
         <MomentsCover user={user} height={coverHeight} />
         <div className="zr-moments-column" aria-live="polite">
-          <Content vm={vm} user={user} isMine={isMine} scroller={scroller} onOpen={setOpenedNo} />
+          <SteadyFocus scroller={scroller}>
+            <Content vm={vm} user={user} isMine={isMine} scroller={scroller} onOpen={setOpenedNo} />
+          </SteadyFocus>
         </div>
       </div>
       {openedNo && (
