@@ -53,6 +53,8 @@ class BubbleFrameScheduler {
   };
 
   private readonly run = (time: number) => {
+    // A busy page comes here late, and would else draw next to nothing.
+    const begunAt = performance.now();
     let drawn = 0;
     for (const entry of [...this.entries]) {
       // An earlier drawing may have removed it.
@@ -65,7 +67,7 @@ class BubbleFrameScheduler {
         this.remove(entry);
       }
       drawn += 1;
-      if (drawn === MOST_DRAWINGS || performance.now() - time >= TIME_BUDGET) break;
+      if (drawn === MOST_DRAWINGS || performance.now() - begunAt >= TIME_BUDGET) break;
     }
     this.frame = 0;
     this.schedule();

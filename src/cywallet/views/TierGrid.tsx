@@ -52,7 +52,11 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
   };
   const pressKey = (event: KeyboardEvent) => {
     if (isComposing(event)) return;
-    if (event.key === 'Enter') commit();
+    if (event.key === 'Enter') {
+      // Else the same press would also answer the dialog that asks about the agreement.
+      event.preventDefault();
+      commit();
+    }
     if (event.key === 'Escape') edit(undefined);
   };
 
