@@ -13,7 +13,9 @@ import type {
   CommonDataSourceAPI,
   ConversationProviderAPI,
 } from '../../src/base/Service/DataSource/DataSource';
+import { registerDecorationAppearanceProvider } from '../../src/base/Service/DecorationAppearance';
 import { ZRApp } from '../../src/base/Service/ZRApp';
+import { DecorationAppearanceService } from '../../src/cydecoration/appearance/AppearanceService';
 import { im } from '../../src/im';
 import { Channel, ChannelInfo } from '../../src/im/Channel';
 import { Conversation } from '../../src/im/Conversation';
@@ -67,6 +69,34 @@ im.provider.syncConversationsCallback = async () => {
 
 im.config.uid = uidOf(0);
 ZRApp.loginInfo.uid = uidOf(0);
+ZRApp.shared.deviceId = 'bench';
+
+/** Rows are asked about as in the product, though nobody wears a bubble. */
+const inAMinute = () => ({
+  server_time: new Date().toISOString(),
+  cache_valid_until: new Date(Date.now() + 60_000).toISOString(),
+});
+registerDecorationAppearanceProvider(
+  new DecorationAppearanceService({
+    getAccountUID: () => uidOf(0),
+    client: {
+      resolveAppearances: async (proofs) => ({
+        ...inAMinute(),
+        items: proofs.map(({ messageID }) => ({
+          message_id: messageID,
+          category: 'chat_bubble',
+          state: 'none',
+          appearance: null,
+          owner_uid: uidOf(1),
+          equipped_version: '0',
+        })),
+      }),
+      getRevisions: async () => ({ next_cursor: '1', items: [], has_more: false }),
+      getEquipped: async () => ({ ...inAMinute(), state_version: '0', items: [] }),
+      getRelease: () => Promise.reject(new Error('Nothing is worn')),
+    },
+  }),
+);
 registerContents();
 registerChatToolbars();
 ZRApp.messageManager.registerMessageFactor(cellForType);
