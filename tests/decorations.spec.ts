@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
 import type { DecorationEquippedEntry, DecorationQuote } from '../src/cydecoration/api/records.ts';
 import { type Corvale, expect, test } from './fixture.ts';
+import { bundle } from './pages/bundle.ts';
 
 test.use({ serviceOptions: { samples: ['wallet', 'decorations'], controlled: true } });
 
@@ -261,4 +262,21 @@ test('an animation plays in its preview', async ({ corvale }) => {
     'data-playing',
     'true',
   );
+});
+
+test('the effects of newcomers’ cards play, whatever videos the browser knows', async ({ corvale, page }) => {
+  const { script, styles } = await bundle('newcomerEffects.tsx');
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.route('**/effects', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<!doctype html><div id="root"></div>' }),
+  );
+  await page.goto(`${corvale.address}/effects`);
+  await page.addStyleTag({ content: styles });
+  await page.addScriptTag({ content: script });
+  const said = page.getByRole('status');
+  await expect(said).toHaveText('started finished', { timeout: 90_000 });
+  const sound = await page.evaluate(() =>
+    (window as unknown as { checkAll(): Promise<Record<string, boolean>> }).checkAll(),
+  );
+  expect(Object.values(sound)).toEqual([true, true, true, true, true]);
 });

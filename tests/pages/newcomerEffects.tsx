@@ -1,0 +1,39 @@
+import { useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { NewcomerTopCardAnimation } from '../../src/cydecoration/playback/NewcomerTopCardAnimation';
+import { createNewcomerPagSource, newcomerPagEffects } from '../../src/cydecoration/playback/newcomer';
+import { isWithinBudget } from '../../src/cydecoration/playback/PagPlayback';
+import { ensurePagVideoDecoder } from '../../src/cydecoration/playback/pagRuntime';
+
+/** Whether the runtime reads every built-in effect as the page expects it. */
+async function checkAll(): Promise<Record<string, boolean>> {
+  const pag = await ensurePagVideoDecoder();
+  const sound: Record<string, boolean> = {};
+  for (const id of Object.keys(newcomerPagEffects)) {
+    const source = createNewcomerPagSource(id);
+    const asset = await source.loadAsset(new AbortController().signal);
+    const file = await pag.PAGFile.load(asset!.bytes.buffer);
+    sound[id] = isWithinBudget(file, asset!, source);
+    file.destroy();
+  }
+  return sound;
+}
+Object.assign(window, { checkAll });
+
+function Page() {
+  const [said, setSaid] = useState<string[]>([]);
+  const say = (word: string) => () => setSaid((words) => [...words, word]);
+  return (
+    <>
+      <NewcomerTopCardAnimation
+        effectID="light-2"
+        preview={{ userInitiated: true }}
+        onStarted={say('started')}
+        onFinished={say('finished')}
+      />
+      <output>{said.join(' ')}</output>
+    </>
+  );
+}
+
+createRoot(document.getElementById('root')!).render(<Page />);
