@@ -397,3 +397,29 @@ test('what was missed while the line was cut comes in order and once', async ({ 
   for (const [index, text] of expected.entries()) expect(last[index]).toMatch(text);
   await expect(chat(page, '南栖').locator('.zr-badge')).toHaveCount(0);
 });
+
+test('whoever reads a newest message taller than the list is left there', async ({ corvale }) => {
+  const control = controlOf(corvale);
+  fill(corvale, 1, 30);
+  const tall = Array.from({ length: 80 }, (_, line) => `行${line}`).join('\n');
+  control.sendMessage(friendUID, me, 1, tall);
+  const read = { channel_id: friendUID, channel_type: 1, unread: 0 };
+  await corvale.request('知夏', 'PUT', 'coversation/clearUnread', read);
+  const page = await corvale.open('知夏');
+  await openChat(page, friend);
+  await expect(message(page, '行79')).toBeInViewport();
+  await place(page);
+  const list = page.locator('#viewport');
+  await list.hover();
+  await page.mouse.wheel(0, -300);
+  const held = await place(page);
+  control.typing(friendUID, me);
+  control.sendMessage(friendUID, me, 1, '新的');
+  const button = page.getByRole('button', { name: '回到最新消息' });
+  await expect(button).toBeVisible();
+  expect(await place(page)).toEqual(held);
+  // The wheel works over the button as well.
+  await button.hover();
+  await page.mouse.wheel(0, -100);
+  await expect.poll(async () => (await place(page)).top).toBe(held.top + 100);
+});

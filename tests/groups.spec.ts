@@ -263,3 +263,20 @@ test('the chat of a group closes for who leaves it, and for who ends it', async 
   await openRow(owner, '群管理');
   await leaves(owner, '解散群聊');
 });
+
+test('who is taken out loses what only members can do, and an ended group closes for all', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('小满');
+  await openSettings(page, '周末团建筹备');
+  const blacklist = (change: string) =>
+    corvale.request('知夏', 'POST', `groups/g_700503/blacklist/${change}`, { uids: ['u_1005'] });
+  await blacklist('add');
+  await expect(settings(page).getByText('置顶聊天')).toBeHidden();
+  await expect(settings(page).getByText('删除并退出')).toBeVisible();
+  await blacklist('remove');
+  await expect(settings(page).getByText('置顶聊天')).toBeVisible();
+  await corvale.request('知夏', 'DELETE', 'groups/g_700503/disband');
+  await expect(page.getByText('该群聊已解散')).toBeVisible();
+  await expect(header(page)).toHaveCount(0);
+});

@@ -2,7 +2,7 @@ import { switchRow } from '../base/Components/List/switchRow';
 import { ChannelSettingManager } from '../base/Service/ChannelSettingManager';
 import type { FeatureModule } from '../base/Service/Module';
 import type { RouteContext } from '../base/Service/Route';
-import type { ChannelSettingRouteData } from '../base/Service/RouteData';
+import { type ChannelSettingRouteData, isOutOfGroup } from '../base/Service/RouteData';
 import { Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
 import { ChannelTypeCustomerService } from '../im/wire';
@@ -21,7 +21,7 @@ export class AdvancedModule implements FeatureModule {
 function receiptSection(context: RouteContext): Section | undefined {
   const page = context.routeData<ChannelSettingRouteData>();
   const { channel, channelInfo } = page;
-  if (channel.channelType === ChannelTypeCustomerService) return undefined;
+  if (channel.channelType === ChannelTypeCustomerService || isOutOfGroup(page)) return undefined;
   const save = (on: boolean) => ChannelSettingManager.shared.receipt(on, channel);
   return new Section({
     subtitle: '消息回执开启后，发送的聊天信息会提示已读未读情况',

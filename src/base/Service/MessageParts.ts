@@ -21,11 +21,13 @@ const mentionPattern = /@[A-Za-z0-9_\u4E00-\u9FA5]+/;
 const linkPattern =
   /(?:(?:https?|ftp):\/\/|www\.)[A-Za-z0-9_-]+(?:\.[A-Za-z0-9_-]+)+(?:[A-Za-z0-9_\-.,@?^=%&;:/~+#]*[A-Za-z0-9_\-@?^=%&;/~+#])?/;
 
-/** Twice what the composer lets through: of a longer text the rest is drawn as it is, or it would hold up the chat. */
-const MOST_PARTS = 2000;
+/** Far more than the composer lets through. What is beyond isn't drawn: it would hold up everybody who opens the chat. */
+const MOST_PARTS = 1000;
+const LONGEST_TEXT = 10_000;
 
 /** Cuts a text into what is drawn differently. The mentioned users belong to the mentions in their order. */
-export function splitText(text: string, mentionUIDs: string[] = []): Part[] {
+export function splitText(whole: string, mentionUIDs: string[] = []): Part[] {
+  const text = whole.length > LONGEST_TEXT ? `${whole.slice(0, LONGEST_TEXT)}…` : whole;
   let parts = [new Part(PartType.text, text)];
   if (mentionUIDs.length > 0) {
     let index = 0;

@@ -1,4 +1,6 @@
 import type { Channel, ChannelInfo, Subscriber } from '../../im/Channel';
+import { ChannelTypeGroup } from '../../im/wire';
+import { SuperGroup } from '../Utils/SuperGroup';
 import type { ConversationContext } from './ConversationContext';
 
 /** Route data of the user card and the contact profile, for the sections of the category "userInfo". */
@@ -28,4 +30,16 @@ export interface ChannelSettingRouteData {
   readonly isManagerOrCreatorOfMe: boolean;
   /** Builds the page's sections again; call it after a write. */
   refresh(): void;
+}
+
+/** Whoever was taken out of a group keeps its chat, but not the switches that only members have. */
+export function isOutOfGroup({
+  channel,
+  channelInfo,
+  subscribers = [],
+  subscriberOfMe,
+}: ChannelSettingRouteData): boolean {
+  // Of a very large group not all members are known here.
+  const isWhole = channelInfo?.orgData.group_type !== SuperGroup && subscribers.length > 0;
+  return channel.channelType === ChannelTypeGroup && isWhole && !subscriberOfMe;
 }

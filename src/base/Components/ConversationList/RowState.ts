@@ -42,7 +42,8 @@ export function rowView(conversation: ConversationWrap): RowView {
     typing: typing && (channel.channelType === ChannelTypePerson ? '' : typing.fromName),
     hasDraft: !!remoteExtra?.draft,
     reminders: simpleReminders.map(({ text }) => text),
-    digest: conversationDigestText(conversation),
+    // One line of it shows.
+    digest: conversationDigestText(conversation).slice(0, 300),
     unread: conversation.unread,
   };
 }
