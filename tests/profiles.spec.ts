@@ -82,3 +82,20 @@ test('a remark and the end of a friendship show wherever the two see each other'
   await me.reload();
   await expect(chats).toHaveCount(left);
 });
+
+test('a lost script of the crop editor is fetched again, and the card still closes', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await button(page, '查看个人资料').click();
+  const card = page.getByRole('dialog', { name: '个人资料' });
+  await expect(card).toBeVisible();
+  await page.route('**/*.js', (route) => route.abort(), { times: 1 });
+  const file = fileURLToPath(new URL('../service/seed/files/tea.jpg', import.meta.url));
+  await page.getByLabel('选择头像图片').setInputFiles(file);
+  const editor = page.getByRole('dialog', { name: '设置头像' });
+  await button(page, '重试').click();
+  await expect(editor.locator('canvas')).toBeVisible();
+  await editor.getByRole('button', { name: '取消' }).click();
+  await expect(editor).toBeHidden();
+  await page.locator('.zr-conversationlist').click({ position: { x: 5, y: 5 } });
+  await expect(card).toBeHidden();
+});
