@@ -1,5 +1,3 @@
-import type { KeyboardEvent } from 'react';
-
 const candidates = 'button, a[href], input, select, textarea, [tabindex]';
 
 /** What the Tab key reaches inside this element, in its order. */
@@ -14,7 +12,10 @@ export function focusable(layer: HTMLElement): HTMLElement[] {
 }
 
 /** Lets the Tab key go round inside a layer that stands over the page. */
-export function holdTab(event: KeyboardEvent, layer: HTMLElement): void {
+export function holdTab(
+  event: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'preventDefault'>,
+  layer: HTMLElement,
+): void {
   if (event.key !== 'Tab') return;
   const places = focusable(layer);
   const [first, last] = [places[0] ?? layer, places.at(-1) ?? layer];

@@ -1,6 +1,7 @@
 import { Button } from 'antd';
 import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { focusable, holdTab } from '../../../base/Components/Layer/holdTab';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import './hallDialog.css';
 
@@ -48,7 +49,7 @@ export function HallDialog(props: HallDialogProps) {
     const before = document.activeElement;
     const frame = requestAnimationFrame(() => {
       const panel = panelRef.current;
-      if (panel) (focusableIn(panel)[0] ?? panel).focus();
+      if (panel) (focusable(panel)[0] ?? panel).focus();
     });
     const onKeyDown = (event: KeyboardEvent) => {
       const panel = panelRef.current;
@@ -58,7 +59,7 @@ export function HallDialog(props: HallDialogProps) {
         event.preventDefault();
         cancelRef.current();
       }
-      if (event.key === 'Tab') holdFocus(event, panel);
+      holdTab(event, panel);
     };
     openDialogs.push(id);
     document.addEventListener('keydown', onKeyDown);
@@ -115,24 +116,4 @@ export function HallDialog(props: HallDialogProps) {
     </div>,
     document.body,
   );
-}
-
-const focusable = [
-  ...['button', 'input', 'select', 'textarea'].map((tag) => `${tag}:enabled`),
-  '[href]',
-  '[tabindex]',
-].map((selector) => `${selector}:not([tabindex="-1"])`);
-
-function focusableIn(panel: HTMLElement): HTMLElement[] {
-  const found = panel.querySelectorAll<HTMLElement>(focusable.join());
-  return [...found].filter(({ offsetParent }) => offsetParent);
-}
-
-function holdFocus(event: KeyboardEvent, panel: HTMLElement): void {
-  const elements = focusableIn(panel);
-  const [first, last] = [elements[0], elements.at(-1)];
-  const leaves = event.shiftKey ? first : last;
-  if (leaves && document.activeElement !== leaves) return;
-  event.preventDefault();
-  ((event.shiftKey ? last : first) ?? panel).focus();
 }
