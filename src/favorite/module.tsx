@@ -32,7 +32,10 @@ export class FavoriteModule implements FeatureModule {
     ZRApp.endpoints.registerMessageContextMenus(
       'contextmenus.favrority',
       (message) => {
-        if (!ZRApp.shared.supportFavorites.includes(message.contentType)) return undefined;
+        const { contentType, messageID, content } = message;
+        // What burns after reading isn't kept, and what never left has no key to be kept under.
+        if (!ZRApp.shared.supportFavorites.includes(contentType) || !messageID || content.flame)
+          return undefined;
         const keep = () =>
           ZRApp.dataSource.commonDataSource.favorities(message).then(
             () => toast.success('收藏成功'),
