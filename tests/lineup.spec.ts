@@ -28,14 +28,13 @@ async function overviewOf(corvale: Corvale): Promise<{ server_time: string }> {
 const writes = ({ control }: Corvale, part: string) =>
   control!.requests.filter(({ method, path }) => method !== 'GET' && path.includes(part));
 
-/** The names under which the page sends its writes to such a path, also of those that never arrive. */
-function requestIds(page: Page, part: string): string[] {
-  const ids: string[] = [];
+/** What the page sends to such a path, also when it never arrives. */
+function bodiesOf(page: Page, part: string): { request_id: string }[] {
+  const bodies: ReturnType<typeof bodiesOf> = [];
   page.on('request', (request) => {
-    if (request.method() !== 'GET' && request.url().includes(part))
-      ids.push(request.postDataJSON().request_id);
+    if (request.method() !== 'GET' && request.url().includes(part)) bodies.push(request.postDataJSON());
   });
-  return ids;
+  return bodies;
 }
 
 test('a place taken once is seen by everybody within a second', async ({ corvale }) => {
@@ -151,26 +150,27 @@ test('raising a task is tried again under the same name', async ({ corvale }) =>
   await expect(page.getByText('任务排麦成功')).toBeVisible();
   await lineup(page).getByRole('button', { name: '提高我的任务档位' }).click();
   const dialog = page.getByRole('dialog', { name: '升任务' });
-  const ids = requestIds(page, '/upgrade-task');
+  const bodies = bodiesOf(page, '/upgrade-task');
   corvale.control!.next('/upgrade-task', 'cut');
   await dialog.getByRole('button', { name: '确认' }).click();
   await expect.poll(() => writes(corvale, '/upgrade-task').length).toBe(1);
   await dialog.getByRole('button', { name: '确认' }).click();
   await expect(page.getByText('升任务成功')).toBeVisible();
-  expect([ids.length, ids[1]]).toEqual([2, ids[0]]);
+  expect(bodies).toHaveLength(2);
+  expect(bodies[1].request_id).toBe(bodies[0].request_id);
 });
 
 test('thanks are sent once, and nobody can pretend to send them', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const effect = page.getByRole('dialog', { name: '感谢效果' });
   const card = page.getByRole('button', { name: /^一键感谢/ });
-  const ids = requestIds(page, '/activate');
+  const bodies = bodiesOf(page, '/activate');
   corvale.control!.next('/activate', 'lose');
   await card.click();
   await expect(effect).toBeVisible();
   await effect.getByRole('button', { name: '关闭感谢效果' }).click();
   if (await card.isVisible()) await card.click();
-  expect(new Set(ids).size).toBe(1);
+  expect(new Set(bodies.map(({ request_id }) => request_id)).size).toBe(1);
 
   const now = at('20:36:00');
   corvale.control!.sendMessage(uidOf('小满'), EVENING, 2, {
@@ -193,6 +193,26 @@ test('thanks are sent once, and nobody can pretend to send them', async ({ corva
   });
   await expect(page.getByText('感谢消息').last()).toBeVisible();
   await expect(effect).toBeHidden();
+});
+
+test('thanks are written once although the answer was lost', async ({ corvale }) => {
+  const page = await openHall(corvale, '沈星野', '星野点歌厅');
+  await page.locator('[data-hall-guide-action="thanks"]').click();
+  const dialog = page.getByRole('dialog', { name: '编辑感谢信息' });
+  for (const name of ['阿鹿', '糯米']) await page.getByRole('checkbox', { name: `感谢${name}` }).check();
+  await page.getByRole('button', { name: '下一步' }).click();
+  await dialog.getByLabel('今日波数').fill('3');
+  await dialog.getByLabel('本周波数').fill('12.5');
+  await dialog.getByLabel('感谢名称').fill('稳稳收光');
+  corvale.control!.next('/thanks', 'lose');
+  await dialog.getByRole('button', { name: '确定' }).click();
+  await expect(dialog.getByRole('alert')).toBeVisible();
+  await dialog.getByRole('button', { name: '确定' }).click();
+  await expect(page.getByText('感谢信息已发送给所选主播')).toBeVisible();
+  const { pending } = (await corvale.request('阿鹿', 'GET', 'hall/groups/g_771960/thanks')) as {
+    pending: { title: string }[];
+  };
+  expect(pending.map(({ title }) => title)).toEqual(['稳稳收光']);
 });
 
 test('what happens in the lineup is shown for a moment', async ({ corvale }) => {
