@@ -11,6 +11,7 @@ import { hallCommandListener } from './commandListener';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
 import { GuideRow } from './lineup/guide/GuideRow';
 import { HallReturnReminderLayer } from './lineup/reminders/HallReturnReminderLayer';
+import { HallBatchActionLayer } from './reports/batch/HallBatchActionLayer';
 import { HallGroupAnnouncement } from './settings/announcement/HallGroupAnnouncement';
 import { HallConversationMetadata } from './settings/conversationList/HallConversationMetadata';
 import { HallConversationStateBadge } from './settings/conversationList/HallConversationStateBadge';
@@ -29,6 +30,10 @@ const LineupPanel = lateView(
   null,
 );
 
+const ToolsMenu = lateView(
+  () => import('./reports/tools/HallChatToolsMenu').then(({ HallChatToolsMenu }) => HallChatToolsMenu),
+  null,
+);
 const ThanksLayer = lateView(
   () => import('./lineup/thanks/HallThanksLayer').then(({ HallThanksLayer }) => HallThanksLayer),
   null,
@@ -91,6 +96,14 @@ export class HallModule implements FeatureModule {
       100,
     );
     endpoints.registerConversationFloatingLayer(
+      'hall.chat.floating-menu',
+      (context) => {
+        const channel = context.channel();
+        return isGroup(channel) && <ToolsMenu groupNo={channel.channelID} />;
+      },
+      100,
+    );
+    endpoints.registerConversationFloatingLayer(
       'hall.chat.thanks',
       (context) => {
         const channel = context.channel();
@@ -110,6 +123,7 @@ export class HallModule implements FeatureModule {
       120,
     );
     registerGroupSetting('channel.hall.guide', GuideRow, 5100);
+    endpoints.registerChatPageLayer('hall.chat.batch-actions', () => <HallBatchActionLayer />, 100);
     endpoints.registerChatPageLayer('hall.chat.return-reminder', () => <HallReturnReminderLayer />, 110);
     registerGroupSetting('channel.hall.business-setting', HallBusinessSettings, 5000);
   }

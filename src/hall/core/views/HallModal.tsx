@@ -1,5 +1,6 @@
 import { Modal } from 'antd';
 import type { ReactNode } from 'react';
+import type { IconName } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import './hallModal.css';
 
@@ -7,7 +8,7 @@ export interface HallModalProps {
   title: string;
   width?: number;
   /** A button before the title. */
-  back?: { label: string; onClick: () => void };
+  back?: { label: string; icon?: IconName; onClick: () => void };
   /** Beside the title. */
   extra?: ReactNode;
   /** Without a close button, the foot has one that leaves. */

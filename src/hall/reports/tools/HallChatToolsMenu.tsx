@@ -1,0 +1,393 @@
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { Icon, type IconName } from '../../../base/Components/Look/Icon';
+import { lateView } from '../../../base/Components/Look/lateView';
+import { toast } from '../../../base/Components/Look/toast';
+import {
+  HALL_LEAVE_CAPABILITY_EVENT,
+  HALL_QUICK_ACTION_EVENT,
+  type HallLeaveCapability,
+  type HallQuickAction,
+} from '../../../base/Hall/HallEvents';
+import { useBusy } from '../../../base/Utils/useBusy';
+import { HallApiClient } from '../../core/api/HallApiClient';
+import { HallApiError } from '../../core/api/HallApiError';
+import { HallErrorCode } from '../../core/records/common';
+import type { HallRuntimePermissions } from '../../core/records/runtime';
+import {
+  HALL_BATCH_COMPLETED_EVENT,
+  HALL_OPEN_TOOLS_EVENT,
+  type HallBatchCompleted,
+} from '../../core/signals';
+import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../../core/stores/useHallRuntime';
+import { useMenu } from '../../lineup/useMenu';
+import { awayRefusalText, overdueCheckDelay, resolveActiveAway } from './away';
+import { HallAwayBanner } from './HallAwayBanner';
+import { HallAwayConfirmModal } from './HallAwayConfirmModal';
+import './toolsMenu.css';
+
+const MyTasks = lateView(
+  () => import('../../lineup/tasks/HallMyTasksModal').then(({ HallMyTasksModal }) => HallMyTasksModal),
+  null,
+);
+const HelpTask = lateView(
+  () => import('../../lineup/tasks/HallHelpTaskModal').then(({ HallHelpTaskModal }) => HallHelpTaskModal),
+  null,
+);
+const MicReminder = lateView(
+  () =>
+    import('../../lineup/reminders/HallMicReminderModal').then(
+      ({ HallMicReminderModal }) => HallMicReminderModal,
+    ),
+  null,
+);
+const MyTopCards = lateView(
+  () =>
+    import('../../lineup/topCards/HallMyTopCardsModal').then(
+      ({ HallMyTopCardsModal }) => HallMyTopCardsModal,
+    ),
+  null,
+);
+const TopCardSettings = lateView(
+  () =>
+    import('../../lineup/topCards/HallTopCardSettingsModal').then(
+      ({ HallTopCardSettingsModal }) => HallTopCardSettingsModal,
+    ),
+  null,
+);
+const HostSettings = lateView(
+  () =>
+    import('../schedules/HallHostSettingsModal').then(({ HallHostSettingsModal }) => HallHostSettingsModal),
+  null,
+);
+const ReportPanel = lateView(
+  () => import('../panel/HallReportPanel').then(({ HallReportPanel }) => HallReportPanel),
+  null,
+);
+
+type Panel =
+  | 'reports'
+  | 'my-top-cards'
+  | 'top-card-settings'
+  | 'host-settings'
+  | 'tasks'
+  | 'help-task'
+  | 'reminders'
+  | 'leave';
+
+interface Entry {
+  panel: Panel;
+  title: string;
+  icon: IconName;
+  shown: boolean;
+}
+
+/** The tools of one hall: their menu and panels, what the chat's header asks for, and leaving for a while. */
+export function HallChatToolsMenu({ groupNo }: { groupNo: string }) {
+  return <Tools key={groupNo} groupNo={groupNo} />;
+}
+
+function Tools({ groupNo }: { groupNo: string }) {
+  const [repository] = useState(() => new HallApiClient());
+  const { store, state } = useHallRuntimeOverview(groupNo);
+  const { overview, overviewReceivedAt } = state;
+  const runtime = useHallCycleRuntimeContext(groupNo, !!overview?.hall_enabled);
+  const { context, error: contextError } = runtime.state;
+  const contextStore = runtime.store;
+  const [panel, setPanel] = useState<Panel>();
+  const [reportView, setReportView] = useState<'entry' | 'records'>('entry');
+  const menu = useMenu<HTMLButtonElement>();
+  const [acting, run] = useBusy();
+
+  const reload = useCallback(() => void store.load(true), [store]);
+  const reloadContext = useCallback(() => contextStore.load(true), [contextStore]);
+  const refreshContext = useCallback(() => void reloadContext().catch(() => {}), [reloadContext]);
+
+  const { permissions, leave_capability: capability, server_time: serverTime = '' } = overview ?? {};
+  const active = resolveActiveAway(overview);
+  const open = (next?: Panel) => {
+    setPanel(next);
+    menu.close();
+  };
+
+  useCapabilityBroadcast(
+    groupNo,
+    overviewReceivedAt,
+    overview && {
+      canLeave: overview.hall_enabled && !active && !!capability?.can_leave,
+      reason: active
+        ? 'already_away'
+        : capability
+          ? capability.disabled_reason || 'loading'
+          : 'server_upgrade_required',
+    },
+  );
+
+  const act = (detail: HallQuickAction) => {
+    const refusal = !overview
+      ? '排档信息正在加载，请稍后重试'
+      : !overview.hall_enabled && '当前群聊未开启排档功能';
+    if (refusal && (detail.source === 'header' || detail.action !== 'report')) return toast.warning(refusal);
+    if (detail.action === 'report') {
+      setReportView('entry');
+      return open('reports');
+    }
+    if (detail.action === 'leave') {
+      if (active) return toast.warning('你已离场，请先点击“立即返场”');
+      if (!capability?.can_leave) return toast.warning(awayRefusalText(capability));
+      return open('leave');
+    }
+    if (detail.action === 'tasks') {
+      if (!permissions?.can_view_queue) return toast.warning('当前账号没有查看任务的权限');
+      if (permissions.can_help_task) refreshContext();
+      return open(permissions.can_help_task ? 'help-task' : 'tasks');
+    }
+    if (detail.action === 'reminders') {
+      if (!permissions?.can_manage_queue) return toast.warning('当前账号没有提醒上麦的权限');
+      refreshContext();
+      open('reminders');
+    }
+  };
+  useWindowEvent<HallQuickAction>(HALL_QUICK_ACTION_EVENT, (detail) => {
+    if (detail.groupNo === groupNo) act(detail);
+  });
+  useWindowEvent<{ groupNo: string }>(HALL_OPEN_TOOLS_EVENT, (detail) => {
+    if (detail.groupNo !== groupNo) return;
+    setPanel(undefined);
+    menu.show();
+  });
+  useWindowEvent<HallBatchCompleted>(HALL_BATCH_COMPLETED_EVENT, ({ groupNos }) => {
+    if (!groupNos.includes(groupNo)) return;
+    reload();
+    refreshContext();
+  });
+
+  // The service alone says that a leave is overdue: it is asked right after the deadline.
+  const { session } = active ?? {};
+  const deadline = session?.status === 'active' ? session.deadline_at : '';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another leave may have the same deadline
+  useEffect(() => {
+    const delay = deadline && serverTime && overdueCheckDelay(deadline, serverTime, overviewReceivedAt);
+    if (typeof delay !== 'number') return;
+    const timer = setTimeout(reload, delay);
+    return () => clearTimeout(timer);
+  }, [session?.away_id, deadline, serverTime, overviewReceivedAt, reload]);
+
+  /** Leaves or comes back, then reads what the service made of it. */
+  const move = (
+    send: () => Promise<unknown>,
+    done: () => void,
+    conflicted: (message: string) => string,
+    failed: string,
+  ) =>
+    void run(
+      async () => {
+        try {
+          await send();
+        } catch (failure) {
+          if (isConflict(failure)) await store.load(true);
+          throw failure;
+        }
+        await store.load(true);
+      },
+      done,
+      (failure) => {
+        const { message } = HallApiError.from(failure);
+        if (isConflict(failure)) toast.warning(conflicted(message));
+        else toast.error(message || failed);
+      },
+    );
+  const leave = () => {
+    if (acting) return;
+    if (!capability?.can_leave) {
+      toast.warning(awayRefusalText(capability));
+      reload();
+      return;
+    }
+    move(
+      () => repository.createAwaySession(groupNo),
+      () => {
+        setPanel(undefined);
+        toast.success('已离场');
+      },
+      (message) => message || CHANGED,
+      '离场失败，请稍后重试',
+    );
+  };
+  const comeBack = () => {
+    if (!active) return;
+    const { away_id, version } = active.session;
+    move(
+      () =>
+        active.source === 'away'
+          ? repository.returnAwaySession(groupNo, away_id, version)
+          : repository.returnReport(groupNo, away_id, version),
+      () => toast.success('已返场'),
+      () => CHANGED,
+      '返场失败，请稍后重试',
+    );
+  };
+  const expired = () => {
+    const isRead = deadline && !Number.isNaN(Date.parse(deadline) - Date.parse(serverTime));
+    // Else the timer above asks.
+    if (!isRead) reload();
+  };
+
+  if (!overview) return null;
+  const banner = session && (
+    <HallAwayBanner
+      key={session.away_id}
+      session={session}
+      serverTime={serverTime}
+      overviewReceivedAt={overviewReceivedAt}
+      capabilityReminderText={capability?.reminder_text}
+      returning={acting}
+      onReturn={comeBack}
+      onExpired={expired}
+    />
+  );
+  if (!overview.hall_enabled) return banner;
+
+  const submission = context?.report_submission;
+  const panelProps = { visible: true, groupNo, repository, onClose: () => setPanel(undefined) };
+  return (
+    <>
+      {banner}
+      <button
+        ref={menu.anchorRef}
+        type="button"
+        className="zr-hall-tools"
+        aria-label="排档功能"
+        aria-haspopup="menu"
+        aria-expanded={menu.open}
+        title={menu.open ? '收起排档功能菜单' : '打开排档功能菜单'}
+        onClick={() => {
+          menu.toggle();
+          refreshContext();
+        }}
+      >
+        <Icon name="hall" size={22} />
+      </button>
+      {menu.open && (
+        <ToolsMenu
+          menuRef={menu.menuRef}
+          entries={entriesFor(permissions, !!submission?.available)}
+          onChoose={(chosen) => {
+            if (chosen === 'reports') setReportView('records');
+            open(chosen);
+          }}
+        />
+      )}
+      {panel === 'tasks' && <MyTasks {...panelProps} load={() => repository.getMyTasks(groupNo)} />}
+      {panel === 'help-task' && <HelpTask {...panelProps} store={store} />}
+      {panel === 'reminders' && <MicReminder {...panelProps} />}
+      {panel === 'my-top-cards' && <MyTopCards {...panelProps} onChanged={reload} />}
+      {panel === 'top-card-settings' && <TopCardSettings {...panelProps} onChanged={reload} />}
+      {panel === 'host-settings' && <HostSettings {...panelProps} overview={overview} onSaved={reload} />}
+      {panel === 'reports' && (
+        <ReportPanel
+          {...panelProps}
+          canManage={submission?.available ? submission.can_view_all : !!permissions?.can_view_all_reports}
+          runtimeContext={context}
+          runtimeContextResolved={!!context}
+          runtimeContextError={contextError?.message ?? ''}
+          initialView={reportView}
+          onReloadRuntimeContext={reloadContext}
+          onReported={reload}
+        />
+      )}
+      <HallAwayConfirmModal
+        visible={panel === 'leave'}
+        capability={capability}
+        saving={acting}
+        onConfirm={leave}
+        onClose={() => setPanel(undefined)}
+      />
+    </>
+  );
+}
+
+const CHANGED = '离场状态已变化，已刷新';
+
+function isConflict(failure: unknown): boolean {
+  const { status, code } = HallApiError.from(failure);
+  const codes: string[] = [HallErrorCode.awayConflict, HallErrorCode.runtimeConflict];
+  return status === 409 || codes.includes(code);
+}
+
+function entriesFor(permissions: Partial<HallRuntimePermissions> = {}, hasReports: boolean): Entry[] {
+  const { can_view_all_reports, can_view_queue, can_manage_top_cards, can_manage_hosts } = permissions;
+  const entries: Entry[] = [
+    { panel: 'reports', title: '所有报备', icon: 'report', shown: hasReports || !!can_view_all_reports },
+    { panel: 'my-top-cards', title: '我的置顶卡', icon: 'topcard', shown: !!can_view_queue },
+    { panel: 'top-card-settings', title: '置顶卡设置', icon: 'settings', shown: !!can_manage_top_cards },
+    { panel: 'host-settings', title: '主持人设置', icon: 'mic', shown: !!can_manage_hosts },
+  ];
+  return entries.filter(({ shown }) => shown);
+}
+
+interface ToolsMenuProps {
+  menuRef: React.RefObject<HTMLDivElement | null>;
+  entries: Entry[];
+  onChoose: (panel: Panel) => void;
+}
+
+function ToolsMenu({ menuRef, entries, onChoose }: ToolsMenuProps) {
+  useEffect(() => menuRef.current?.querySelector('button')?.focus(), [menuRef]);
+  const pressKey = (event: KeyboardEvent<HTMLDivElement>) => {
+    const buttons = [...event.currentTarget.querySelectorAll('button')];
+    const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
+    const targets: Record<string, number> = {
+      ArrowDown: (at + 1) % buttons.length,
+      ArrowUp: (at - 1 + buttons.length) % buttons.length,
+      Home: 0,
+      End: buttons.length - 1,
+    };
+    if (!Object.hasOwn(targets, event.key)) return;
+    event.preventDefault();
+    buttons[targets[event.key]]?.focus();
+  };
+  return (
+    <div
+      ref={menuRef}
+      className="zr-hall-tools-menu"
+      role="menu"
+      aria-label="排档功能菜单"
+      onKeyDown={pressKey}
+    >
+      {entries.map(({ panel, title, icon }) => (
+        <button key={panel} type="button" role="menuitem" onClick={() => onChoose(panel)}>
+          <Icon name={icon} size={18} />
+          {title}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+/** Listens with the function of the latest drawing. */
+function useWindowEvent<Detail>(name: string, listener: (detail: Detail) => void): void {
+  const latest = useRef(listener);
+  useEffect(() => {
+    latest.current = listener;
+  });
+  useEffect(() => {
+    const heard = (event: Event) => latest.current((event as CustomEvent<Detail>).detail);
+    window.addEventListener(name, heard);
+    return () => window.removeEventListener(name, heard);
+  }, [name]);
+}
+
+/** Tells the chat's header, after every reading, whether its button may offer to leave. */
+function useCapabilityBroadcast(
+  groupNo: string,
+  readAt: number | null,
+  known: Pick<HallLeaveCapability, 'canLeave' | 'reason'> | null,
+): void {
+  const { canLeave = false, reason = 'loading' } = known ?? {};
+  const isKnown = !!known;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the header may have missed the one before
+  useEffect(() => {
+    const detail: HallLeaveCapability = { groupNo, known: isKnown, canLeave, reason };
+    window.dispatchEvent(new CustomEvent(HALL_LEAVE_CAPABILITY_EVENT, { detail }));
+  }, [groupNo, readAt, isKnown, canLeave, reason]);
+}
