@@ -81,6 +81,11 @@ export function formatTaskValueText(value: string): string {
   return whole === undefined ? value : `${whole}.${fraction.replace(/0+$/, '') || '0'}`;
 }
 
+/** 2 as "2.0", 2.25 as "2.25". */
+export function formatTaskValueNumber(value: number): string {
+  return value.toFixed(2).replace(/0$/, '');
+}
+
 export function buySlotLabel(slot: string): string {
   return { buy8: '买8', buy9: '买9' }[slot] ?? slot;
 }

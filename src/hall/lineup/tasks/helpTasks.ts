@@ -1,7 +1,7 @@
 import { formatHundredths } from '../../../base/Utils/hundredths';
 import type { HallCycleRuntimeContext, HallQueueMembership, HallTask } from '../../core/records/runtime';
 import { pickHallBinding } from '../../core/runtime/bindings';
-import { remainingTaskHundredths } from '../../core/runtime/lineup';
+import { formatTaskValueNumber, remainingTaskHundredths } from '../../core/runtime/lineup';
 
 /** Somebody's task that the reader may help with. */
 export interface HallPendingHelpTask {
@@ -42,5 +42,5 @@ export function helpPresets(membership: HallQueueMembership): string[] {
 /** "5.00" as "5.0", "5.25" as it is. */
 export function formatTaskValueDisplay(value: string | number): string {
   const number = String(value).trim() ? Number(value) : Number.NaN;
-  return Number.isFinite(number) ? number.toFixed(2).replace(/0$/, '') : String(value);
+  return Number.isFinite(number) ? formatTaskValueNumber(number) : String(value);
 }

@@ -1,27 +1,23 @@
 import type { HallPublishInsertRules, HallSettingsOptions } from '../../core/records/settings';
+import { formatTaskValueNumber } from '../../core/runtime/lineup';
 import { formatTwoDecimals } from '../kit/rules';
 
 export type TaskAssignment = HallPublishInsertRules['task_assignment'];
 
 const empty: TaskAssignment = { schema_version: 1, items: [] };
 
-/** 2 as "2.0", 2.25 as "2.25". */
-export function taskValueDisplayText(value: number): string {
-  return value.toFixed(2).replace(/0$/, '');
-}
-
 /** The list as managers write it: "1.0<2.0<3.0". */
 export function taskAssignmentText({ items }: TaskAssignment): string {
   return items
     .toSorted((a, b) => a.sort_order - b.sort_order)
-    .map(({ value }) => taskValueDisplayText(Number(value)))
+    .map(({ value }) => formatTaskValueNumber(Number(value)))
     .join('<');
 }
 
 /** Each step from itself up to 100. */
 export const taskPresets = [50, 100, 20].map((step) => {
   const values = Array.from({ length: 10_000 / step }, (_, index) =>
-    taskValueDisplayText(((index + 1) * step) / 100),
+    formatTaskValueNumber(((index + 1) * step) / 100),
   );
   return { text: values.join('<'), caption: `${values.slice(0, 12).join('<')}...` };
 });
@@ -41,7 +37,7 @@ export function parseTaskAssignment(
     if (!/^(0|[1-9]\d*)(\.\d{1,2})?$/.test(piece)) return wrong(`“${piece}”不是有效分值，最多保留两位小数`);
     const number = Number(piece);
     if (number < min || number > max) {
-      return wrong(`任务分值必须在 ${taskValueDisplayText(min)} 到 ${taskValueDisplayText(max)} 之间`);
+      return wrong(`任务分值必须在 ${formatTaskValueNumber(min)} 到 ${formatTaskValueNumber(max)} 之间`);
     }
     const hundredths = Math.round(number * 100);
     if (hundredths <= previous) return wrong('任务分值必须从小到大排列，且不能重复');
@@ -49,7 +45,7 @@ export function parseTaskAssignment(
     const value = formatTwoDecimals(piece);
     items.push({
       key: `score_${value.replace('.', '_')}`,
-      name: taskValueDisplayText(number),
+      name: formatTaskValueNumber(number),
       value,
       enabled: true,
       sort_order: index,
