@@ -12,6 +12,7 @@ interface FinanceHallPickerProps {
   groups: DataCenterGroup[];
   selectedGroupNo: string;
   disabled?: boolean;
+  label?: string;
   onConfirm: (groupNo: string) => void;
 }
 
@@ -20,7 +21,7 @@ const HallAvatar = ({ groupNo }: { groupNo: string }) => (
 );
 
 export function FinanceHallPicker(props: FinanceHallPickerProps) {
-  const { groups, selectedGroupNo, disabled = false, onConfirm } = props;
+  const { groups, selectedGroupNo, disabled = false, label = '选择厅', onConfirm } = props;
   const [open, setOpen] = useState(false);
   if (open && disabled) setOpen(false);
   const selected = groups.find((group) => group.group_no === selectedGroupNo);
@@ -29,7 +30,7 @@ export function FinanceHallPicker(props: FinanceHallPickerProps) {
       <button
         type="button"
         className="zr-finance-hall"
-        aria-label="选择厅"
+        aria-label={label}
         aria-haspopup="dialog"
         disabled={disabled}
         onClick={() => setOpen(true)}
