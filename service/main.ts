@@ -7,6 +7,7 @@ import { Control } from './control/Control.ts';
 import { decorations } from './decorations/family.ts';
 import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
+import { finance } from './finance/family.ts';
 import { guild } from './guild/family.ts';
 import { hall } from './hall/family.ts';
 import { hallHistory } from './hall/history.ts';
@@ -79,6 +80,7 @@ const families: Family[] = [
   hallHistory,
   reports,
   guild,
+  finance,
   wallet,
   decorations,
   rtc,

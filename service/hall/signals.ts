@@ -87,3 +87,9 @@ export function reportHallMessage(
 ): void {
   if (process.env.VITE_HALLS) sendHallMessage(service, groupNo, message, red_dot);
 }
+
+/** Something about a hall other than its round has changed, such as "guild", "room_profile" or "benefit_rules". */
+export function tellMetadata({ events }: Service, groupNo: string, changed_sections: string[]): void {
+  const param = { schema_version: 1, group_no: groupNo, changed_sections };
+  events.command({ group: groupNo }, { channel: groupKey(groupNo), cmd: 'hallGroupMetadataUpdated', param });
+}

@@ -1,0 +1,11 @@
+import type { Family } from '../Family.ts';
+import { financeRoutes, ruleRoutes } from './routes.ts';
+import { addFinance } from './samples.ts';
+import { settleEnded } from './settlements.ts';
+
+export const finance: Family = {
+  name: 'finance',
+  routes: [ruleRoutes, financeRoutes],
+  samples: addFinance,
+  due: { 'finance.settle': settleEnded },
+};

@@ -1,0 +1,263 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { shanghaiDateOf } from '../../src/base/Utils/calendar.ts';
+import { HallErrorCode } from '../../src/hall/core/records/common.ts';
+import type { DataScope } from '../../src/hall/core/records/dataCenter.ts';
+import type {
+  FinanceGranularity,
+  SettlementCycle,
+  SettlementExportView,
+} from '../../src/hall/core/records/finance.ts';
+import { validateFinanceDateRange } from '../../src/hall/finance/periods.ts';
+import { isRecalculationReason } from '../../src/hall/finance/recordFormat.ts';
+import { DEFAULT_BENEFIT_RULE_OPTIONS } from '../../src/hall/finance/ruleModel.ts';
+import { XLSX_TYPE } from '../../src/hall/finance/xlsx.ts';
+import { allowedScopes } from '../guild/dataCenter/query.ts';
+import { denied, hallManager, hallMember, invalid, missing } from '../hall/access.ts';
+import { Fields } from '../http/fields.ts';
+import { Refusal } from '../http/Refusal.ts';
+import type { Routes } from '../http/server.ts';
+import { expectVersion } from '../http/versions.ts';
+import { CYCLES, calendarPeriod, currentRules, type Period, windowOf } from './periods.ts';
+import { pageOfReport, type ReportQuery, reportOf, snapshotOf } from './report.ts';
+import {
+  applySource,
+  changeRules,
+  checkRules,
+  libraryFor,
+  ruleSetView,
+  saveTemplate,
+  sourceFor,
+} from './rules.ts';
+import { calculationsOf, issue, resultOf } from './settlements.ts';
+import { historyView, overviewView, ownRows, settlementView } from './settlementViews.ts';
+import { reportWorkbook, settlementWorkbook } from './workbooks.ts';
+
+type InHall = { Params: { no: string; id: string; type: string } };
+
+const sendWorkbook = (reply: FastifyReply, bytes: Uint8Array) =>
+  reply.type(XLSX_TYPE).send(Buffer.from(bytes));
+
+export const ruleRoutes: Routes = (api, service) => {
+  const { store, answers } = service;
+  const at = '/hall/groups/:no';
+
+  api.get<InHall>(`${at}/benefit-rules`, async ({ uid, params: { no } }) => {
+    hallMember(store, uid, no);
+    return ruleSetView(store, uid, no);
+  });
+
+  api.get<InHall>(`${at}/benefit-rule-options`, async ({ uid, params: { no } }) => {
+    hallMember(store, uid, no);
+    return DEFAULT_BENEFIT_RULE_OPTIONS;
+  });
+
+  api.put<InHall>(`${at}/benefit-rules`, (request) =>
+    answers.once(request, () => {
+      const { uid, body, params } = request;
+      hallManager(store, uid, params.no);
+      const fields = new Fields(body);
+      expectVersion(
+        currentRules(store, params.no),
+        fields.any('base_version'),
+        HallErrorCode.settingsConflict,
+      );
+      const removals = fields.has('calculation_removals') ? fields.texts('calculation_removals') : [];
+      changeRules(service, params.no, checkRules(store, params.no, fields.any('rules'), removals));
+      return ruleSetView(store, uid, params.no);
+    }),
+  );
+
+  api.get<InHall>(`${at}/benefit-rule-source-library`, async ({ uid, params: { no } }) => {
+    hallManager(store, uid, no);
+    return libraryFor(store, uid);
+  });
+
+  api.get<InHall>(`${at}/benefit-rule-source-library/:type/:id`, async ({ uid, params }) => {
+    hallManager(store, uid, params.no);
+    const { rules, ...source } = sourceFor(store, uid, params.type, params.id);
+    const { schema_version, options_version } = DEFAULT_BENEFIT_RULE_OPTIONS;
+    return { source, schema_version, options_version, rules };
+  });
+
+  api.post<InHall>(`${at}/benefit-rules/actions/apply-source`, (request) =>
+    answers.once(request, () => {
+      const { uid, body, params } = request;
+      hallManager(store, uid, params.no);
+      const fields = new Fields(body);
+      const wanted = fields.inner('source');
+      expectVersion(
+        currentRules(store, params.no),
+        fields.any('base_version'),
+        HallErrorCode.ruleTargetConflict,
+      );
+      const source = sourceFor(store, uid, wanted.text('type'), wanted.text('id'));
+      expectVersion(source, wanted.any('version'), HallErrorCode.ruleSourceConflict);
+      applySource(service, uid, params.no, source);
+      return ruleSetView(store, uid, params.no);
+    }),
+  );
+
+  api.post<InHall>(`${at}/benefit-rule-templates`, (request) =>
+    answers.once(request, () => {
+      const { uid, body, params } = request;
+      hallManager(store, uid, params.no);
+      const version = new Fields(body).any('base_version');
+      expectVersion(currentRules(store, params.no), version, HallErrorCode.settingsConflict);
+      return { source_group_name: saveTemplate(service, uid, params.no) };
+    }),
+  );
+};
+
+export const financeRoutes: Routes = (api, service) => {
+  const { store, answers, clock } = service;
+  const inHall = '/hall/finance/groups/:no';
+
+  const scopeIn = (uid: string, groupNo: string, fields: Fields): DataScope => {
+    hallMember(store, uid, groupNo);
+    const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
+    if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看该厅的全部人民币统计');
+    return scope;
+  };
+  const limitOf = (fields: Fields, usual: number) => Math.min(Math.max(1, fields.int('limit', usual)), 100);
+  const cycleOf = (fields: Fields): SettlementCycle => {
+    const cycle = fields.text('cycle') as SettlementCycle;
+    if (!CYCLES.includes(cycle)) throw invalid('统计周期无效');
+    return cycle;
+  };
+  const instantOf = (fields: Fields) => {
+    const at = Date.parse(fields.text('at'));
+    if (Number.isNaN(at)) throw invalid('查询时间无效');
+    return at;
+  };
+
+  /** A range of days over several halls, as its reader may see it. */
+  const readReport = ({ uid, query }: FastifyRequest) => {
+    const fields = new Fields(query);
+    const groupNos = fields.text('group_nos').split(',').filter(Boolean);
+    if (!groupNos.length || groupNos.length > 20) throw invalid('请选择 1 至 20 个厅');
+    const [scope] = groupNos.map((no) => scopeIn(uid, no, fields));
+    const asked: ReportQuery = {
+      uid,
+      groupNos,
+      scope: scope!,
+      startDate: fields.text('start_date'),
+      endDate: fields.text('end_date'),
+      cycles: fields
+        .text('cycles', '')
+        .split(',')
+        .filter((cycle) => CYCLES.includes(cycle as SettlementCycle)) as SettlementCycle[],
+      granularity: fields.text('granularity', 'day') as FinanceGranularity,
+      comparison: fields.text('comparison', ''),
+      compareStartDate: fields.text('compare_start_date', ''),
+      compareEndDate: fields.text('compare_end_date', ''),
+    };
+    const today = shanghaiDateOf(clock.now());
+    const fault =
+      validateFinanceDateRange(asked.startDate, asked.endDate, today) ||
+      (asked.comparison === 'custom' &&
+        validateFinanceDateRange(asked.compareStartDate, asked.compareEndDate, today));
+    if (fault) throw invalid(fault);
+    if (!['day', 'week_monday', 'week_wednesday', 'month'].includes(asked.granularity))
+      throw invalid('时间粒度无效');
+    const report = reportOf(service, asked);
+    const snapshot = fields.text('snapshot', '');
+    if (snapshot && snapshot !== snapshotOf(report))
+      throw new Refusal('报表数据已变更', 409, { code: HallErrorCode.reportSnapshotStale });
+    return { report, fields };
+  };
+
+  api.get('/hall/finance/report', async (request) => {
+    const { report, fields } = readReport(request);
+    return pageOfReport(report, fields.int('page', 1), limitOf(fields, 20));
+  });
+
+  api.get('/hall/finance/report/export', async (request, reply) =>
+    sendWorkbook(reply, reportWorkbook(readReport(request).report)),
+  );
+
+  api.get('/hall/finance/settlements/overview', async ({ uid, query }) => {
+    const fields = new Fields(query);
+    const [cycle, at, count] = [cycleOf(fields), instantOf(fields), fields.int('periods', 1)];
+    const groupNos = fields.text('group_nos').split(',').filter(Boolean);
+    if (![1, 3, 6, 12].includes(count) || groupNos.length > 20 || groupNos.length * count > 60)
+      throw invalid('厅数量与周期数最多为 60 个组合');
+    const halls = groupNos.map((group_no) => {
+      const scope = scopeIn(uid, group_no, fields);
+      const periods = [calendarPeriod(store, group_no, cycle, at)];
+      while (periods.length < count)
+        periods.unshift(calendarPeriod(store, group_no, cycle, periods[0]!.start - 1));
+      return { group_no, scope, periods };
+    });
+    return overviewView(service, halls, uid);
+  });
+
+  /** The same reads and the same write for periods of the calendar and for windows. */
+  const settlements = (
+    path: string,
+    periodOf: (params: InHall['Params'], fields: Fields) => Period,
+    recalculate: string,
+  ) => {
+    const read = ({ uid, params, query }: FastifyRequest<InHall>) => {
+      const fields = new Fields(query);
+      const scope = scopeIn(uid, params.no, fields);
+      const period = periodOf(params, fields);
+      // A newcomer's window is nobody else's business but the managers'.
+      if (scope === 'mine' && period.uid && period.uid !== uid) throw denied();
+      return { fields, period, who: { uid, scope } };
+    };
+    const resultFor = (period: Period, fields: Fields) => {
+      const result = resultOf(store, period, fields.text('revision', '').replace(/^0$/, ''));
+      if (!result) throw missing('该计算记录不存在');
+      return result;
+    };
+    api.get<InHall>(`${inHall}${path}`, async (request) => {
+      const { fields, period, who } = read(request);
+      const result = resultFor(period, fields);
+      return settlementView(service, period, result, who, fields.int('page', 1), limitOf(fields, 20));
+    });
+    api.get<InHall>(`${inHall}${path}/history`, async (request) => {
+      const { fields, period, who } = read(request);
+      return historyView(store, period, who, fields.int('page', 1), limitOf(fields, 10));
+    });
+    api.get<InHall>(`${inHall}${path}/export`, async (request, reply) => {
+      const { fields, period, who } = read(request);
+      const members = ownRows(resultFor(period, fields).members, who.scope, who.uid);
+      const view = fields.text('view', 'summary') as SettlementExportView;
+      return sendWorkbook(reply, settlementWorkbook(members, view));
+    });
+    api.post<InHall>(`${inHall}${recalculate}`, (request) =>
+      answers.once(request, () => {
+        const { uid, params, body } = request;
+        hallManager(store, uid, params.no);
+        const fields = new Fields(body);
+        const reason = fields.text('reason');
+        if (!isRecalculationReason(reason)) throw invalid('重算原因无效');
+        const period = periodOf(params, fields);
+        const issued = calculationsOf(store, period).at(-1);
+        if (!issued) throw invalid('该周期尚未完成计算，不能重新计算');
+        if (fields.has('base_revision'))
+          expectVersion(
+            { version: issued.revision },
+            fields.any('base_revision'),
+            HallErrorCode.settingsConflict,
+          );
+        const { revision } = issue(service, period, clock.now(), uid, reason);
+        return { revision };
+      }),
+    );
+  };
+  settlements(
+    '/settlements',
+    ({ no }, fields) => calendarPeriod(store, no, cycleOf(fields), instantOf(fields)),
+    '/settlements/recalculate',
+  );
+  settlements(
+    '/windows/:id',
+    ({ no, id }) => {
+      const period = windowOf(store, no, id);
+      if (!period) throw missing('该资格窗口不存在');
+      return period;
+    },
+    '/windows/:id/recalculate',
+  );
+};
