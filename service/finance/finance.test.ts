@@ -63,8 +63,8 @@ describe('the report of a range', () => {
     expect(sum(all.categories.map(({ amounts }) => amounts.calculated))).toBe(total);
     expect(sum(all.buckets.map(({ totals }) => totals?.calculated))).toBe(total);
     const path = `hall/finance/report/export?group_nos=${EVENING}&${range}&scope=all&snapshot=${all.snapshot}`;
-    const file = await manager.download(path);
-    const [sheet] = await readXlsxFile(Buffer.from(file));
+    const file = await fetch(`${service.address}/api/v1/${path}`, { headers: { token: manager.token } });
+    const [sheet] = await readXlsxFile(Buffer.from(await file.arrayBuffer()));
     expect(sheet!.data).toHaveLength(everybody.pagination.total + 2);
     expect(sheet!.data.at(-1)!.at(-1)).toBe(Number(all.totals.calculated));
   });

@@ -1,9 +1,9 @@
+import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
 import { Icon } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
 import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
-import { RouteAnchor } from './views/RouteAnchor';
 
 const WalletPage = lateView(() => import('./views/WalletPage').then((file) => file.WalletPage));
 

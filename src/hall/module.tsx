@@ -1,7 +1,9 @@
 import { useDeferredValue } from 'react';
-import { Icon } from '../base/Components/Look/Icon';
+import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
+import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
 import { installGroupChannelInfoProviderFence } from '../base/Service/GroupChannelInfo';
+import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
@@ -43,6 +45,24 @@ const ChatGuide = lateView(
   null,
 );
 
+const FinanceCenter = lateView(() =>
+  import('./finance/FinanceCenter').then((module) => module.FinanceCenter),
+);
+const BenefitRulesPage = lateView(() =>
+  import('./finance/rules/BenefitRulesPage').then((module) => module.BenefitRulesPage),
+);
+
+const openFinance = () => ZRApp.routeRight.replaceToRoot(<FinanceCenter />);
+const openBenefitRules = () => ZRApp.routeRight.replaceToRoot(<BenefitRulesPage />);
+
+/** A page over the whole width, by its entry in the sidebar and by its address. */
+function registerPage(id: string, title: string, icon: IconName, sort: number, open: () => void): void {
+  const menu = () =>
+    new Menus(id, `/${id}`, title, <Icon name={icon} />, <Icon name={icon} selected />, open);
+  ZRApp.menus.register(id, menu, sort);
+  ZRApp.route.register(`/${id}`, () => <RouteAnchor open={open} />);
+}
+
 /** The messages come first. */
 function Lineup({ groupNo }: { groupNo: string }) {
   const settled = useDeferredValue(true, false);
@@ -73,6 +93,8 @@ export class HallModule implements FeatureModule {
     im.chatManager.addCMDListener(hallCommandListener);
     im.registerMessageContent(HALL_EVENT_CONTENT_TYPE, () => new HallEventMessageContent());
     ZRApp.messageManager.registerCell(HALL_EVENT_CONTENT_TYPE, () => HallEventMessageCell);
+    registerPage('finance', '财务中心', 'finance', 4000, openFinance);
+    registerPage('welfare', '福利规则', 'welfare', 5000, openBenefitRules);
     endpoints.registerConversationListMetadata(
       'hall.guild.conversation-metadata',
       ({ channel }) => isGroup(channel) && <HallConversationMetadata groupNo={channel.channelID} />,
