@@ -12,8 +12,8 @@ import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 import { centsOf } from './money.ts';
 
-/** A Wednesday, ten seconds before midnight in Beijing. */
-const START = Date.parse('2026-11-18T23:59:50+08:00');
+/** A Wednesday, half an hour before midnight in Beijing. */
+const START = Date.parse('2026-11-18T23:30:00+08:00');
 const samples = ['hall', 'hallHistory', 'reports', 'finance'];
 let service: TestService;
 let manager: Peer;
@@ -181,7 +181,7 @@ it('when the day ends, its settlement is issued after its last hour', async () =
     );
   const before = await today();
   expect(before).toMatchObject({ status: 'preview', revision: '0' });
-  service.control.advanceClock(30_000);
+  service.control.advanceClock(31 * 60_000);
   const after = await today();
   expect(after).toMatchObject({ status: 'issued', revision: '1' });
   expect(centsOf(after.total)).toBeGreaterThan(centsOf(before.total));

@@ -81,7 +81,7 @@ function Page({ vm, onBack }: { vm: SettlementVM; onBack?: () => void }) {
             onSelectRevision={(revision) => vm.selectRevision(revision)}
           />
         )}
-        {context.revision && (
+        {!isOverview && context.revision && (
           <div className="zr-settlement-card zr-settlement-readonly">
             <Icon name="eye" size={16} />
             <span>{`正在查看计算记录 #${context.revision}（只读）`}</span>
