@@ -31,6 +31,7 @@ interface ContextOptions {
   colorScheme?: 'light' | 'dark';
   permissions?: string[];
   reducedMotion?: 'reduce' | 'no-preference';
+  timezoneId?: string;
 }
 
 interface Fixtures {

@@ -11,6 +11,7 @@ import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';
 import { hallCommandListener } from './commandListener';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
+import { DataCenterMenuIcon, openDataCenter } from './dataCenter/DataCenterEmptyView';
 import { GuideRow } from './lineup/guide/GuideRow';
 import { HallReturnReminderLayer } from './lineup/reminders/HallReturnReminderLayer';
 import { HallBatchActionLayer } from './reports/batch/HallBatchActionLayer';
@@ -36,6 +37,12 @@ const ToolsMenu = lateView(
   () => import('./reports/tools/HallChatToolsMenu').then(({ HallChatToolsMenu }) => HallChatToolsMenu),
   null,
 );
+
+const DataCenterSidebar = lateView(
+  () => import('./dataCenter/DataCenterSidebar').then((module) => module.DataCenterSidebar),
+  null,
+);
+
 const ThanksLayer = lateView(
   () => import('./lineup/thanks/HallThanksLayer').then(({ HallThanksLayer }) => HallThanksLayer),
   null,
@@ -93,6 +100,15 @@ export class HallModule implements FeatureModule {
     im.chatManager.addCMDListener(hallCommandListener);
     im.registerMessageContent(HALL_EVENT_CONTENT_TYPE, () => new HallEventMessageContent());
     ZRApp.messageManager.registerCell(HALL_EVENT_CONTENT_TYPE, () => HallEventMessageCell);
+    ZRApp.menus.register(
+      'hall-data-center',
+      () => {
+        const icon = <DataCenterMenuIcon />;
+        return new Menus('hall-data-center', '/data-center', '数据汇总', icon, icon, openDataCenter);
+      },
+      2500,
+    );
+    ZRApp.route.register('/data-center', () => <DataCenterSidebar />);
     registerPage('finance', '财务中心', 'finance', 4000, openFinance);
     registerPage('welfare', '福利规则', 'welfare', 5000, openBenefitRules);
     endpoints.registerConversationListMetadata(

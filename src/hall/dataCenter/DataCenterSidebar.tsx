@@ -1,0 +1,31 @@
+import { useEffect, useRef } from 'react';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { FinanceSourceView } from './FinanceSourceView';
+import { hallList } from './HallListVM';
+import { HALL_DATA_CENTER_ACTIVATE_EVENT, peekDataCenterSource } from './source';
+import { DataCenterHallView } from './view/DataCenterHallView';
+
+/** Fills the right pane. The page itself has no width: halls are chosen in the view of a hall. */
+export function DataCenterSidebar() {
+  const place = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    let opened = 0;
+    const open = () => {
+      const source = peekDataCenterSource();
+      if (source) {
+        ZRApp.routeRight.replaceToRoot(<FinanceSourceView key={JSON.stringify(source)} source={source} />);
+        return;
+      }
+      hallList.load((hall, scope) => {
+        // Whoever has gone on to another menu keeps what is open there.
+        if (!place.current?.offsetParent || peekDataCenterSource()) return;
+        opened += 1;
+        ZRApp.routeRight.replaceToRoot(<DataCenterHallView key={opened} group={hall} scope={scope} />);
+      });
+    };
+    open();
+    ZRApp.mittBus.on(HALL_DATA_CENTER_ACTIVATE_EVENT, open);
+    return () => ZRApp.mittBus.off(HALL_DATA_CENTER_ACTIVATE_EVENT, open);
+  }, []);
+  return <div ref={place} />;
+}
