@@ -326,3 +326,15 @@ export function awayView(away: Away, now: number): HallAwaySession {
     version,
   };
 }
+
+/** Whether people are on the mic, signing up, or at rest. */
+export function hallState({ store, clock }: Service, groupNo: string): string {
+  const now = clock.now();
+  const serving = roundAt(store, groupNo, now);
+  if (serving && placesOf(store, serving.cycle_id).length) return 'QUEUEING';
+  const open = [serving, nextRound(store, groupNo, now)].some((round) => {
+    const times = round && roundTimes(store, round);
+    return times && times.open <= now && now < times.close;
+  });
+  return open ? 'SCHEDULING' : 'RESTING';
+}

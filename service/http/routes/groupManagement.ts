@@ -1,3 +1,4 @@
+import { ChannelTypeGroup } from '../../../src/im/wire.ts';
 import { announce, membersChanged } from '../../im/groups.ts';
 import { changedMessage, newOwnerMessage } from '../../im/systemMessages.ts';
 import { groupKey } from '../../store/channels.ts';
@@ -41,7 +42,11 @@ export const groupManagement: Routes = (api, service) => {
     if (!value) throw new Refusal(field === 'name' ? '群名称不能为空' : '群公告不能为空');
     if (field === 'name') store.groups.patch(params.no, { name: value });
     else store.groups.patch(params.no, { notice: value, notice_editor: uid, notice_at: clock.seconds() });
-    events.command({ group: params.no }, { channel: groupKey(params.no), from: uid, cmd: 'channelUpdate' });
+    const param = { channel_id: params.no, channel_type: ChannelTypeGroup };
+    events.command(
+      { group: params.no },
+      { channel: groupKey(params.no), from: uid, cmd: 'channelUpdate', param },
+    );
     announce(service, params.no, changedMessage(store, uid, field, value));
     return {};
   });
