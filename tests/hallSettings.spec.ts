@@ -100,7 +100,7 @@ test('owner and member find the same groups, and what one types outlives the cha
 
   await field(owner, '群聊备注').fill('电台');
   await field(owner, '群聊备注').press('Enter');
-  await expect(owner.getByText('群聊备注已保存')).toBeVisible();
+  await expect.poll(() => writes(corvale, `groups/${groupNo}/setting`).at(-1)?.status).toBe(200);
   await notice.fill('今晚停播');
   await notice.blur();
   await expect(field(member, '群公告')).toHaveValue('今晚停播');
@@ -150,7 +150,7 @@ test('a conflict is told once, and can be left again', async ({ corvale }) => {
   await expect(welcome).toHaveValue('欢迎来听歌');
   await welcome.focus();
   await welcome.blur();
-  await expect(page.getByText('进群欢迎词已保存')).toBeVisible();
+  await expect.poll(() => writes(corvale, 'settings/public').at(-1)?.status).toBe(200);
 });
 
 test("a colleague's list of task values is never replaced without a word", async ({ corvale }) => {
