@@ -57,7 +57,7 @@ interface Slot {
   activity: number;
   poster?: DecorationAssetHandle;
   atlas?: DecorationAssetHandle;
-  /** Ends the work on its files. */
+  /** Ends the work on its files, while there is some. */
   files?: AbortController;
 }
 
@@ -199,7 +199,10 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
   private leave(slot: Slot, listener: AppearanceListener): void {
     if (!slot.watching.delete(listener) || slot.watching.size > 0) return;
     slot.activity += 1;
-    slot.files?.abort();
+    if (!slot.files) return;
+    slot.files.abort();
+    // Goes on as soon as it is in sight again.
+    slot.assetRetryAt = Date.now();
   }
 
   private isActive(slot: Slot): boolean {
@@ -468,6 +471,8 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
       if (!isCurrent()) return;
       if (isPermanentAppearanceFailure(failure)) this.fail(slot, failure);
       else this.retryFiles(slot);
+    } finally {
+      if (slot.files === files) slot.files = undefined;
     }
   }
 

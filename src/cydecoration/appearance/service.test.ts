@@ -38,6 +38,8 @@ describe('the appearance service', () => {
   let revisions: { next_cursor: string; items: unknown[]; has_more: boolean }[];
   let released: number;
   let service: DecorationAppearanceService;
+  /** Lets files wait until it is resolved. */
+  let filesArrive: Promise<void> | undefined;
   const onPublicRevision = vi.fn();
 
   const available = (ref = refOf(release)): Partial<MessageAppearanceResolution> => ({
@@ -56,13 +58,17 @@ describe('the appearance service', () => {
     equipped = {};
     revisions = [];
     released = 0;
+    filesArrive = undefined;
     service = new DecorationAppearanceService({
       getAccountUID: () => uid,
       onPublicRevision,
       random: () => 0,
       renderBubble: () => ({ layout: () => ({}) }),
       renderSprite: () => () => null,
-      acquire: async (_release, slot) => ({ url: `blob:${slot}`, release: () => (released += 1) }),
+      acquire: async (_release, slot) => {
+        await filesArrive;
+        return { url: `blob:${slot}`, release: () => (released += 1) };
+      },
       client: {
         async resolveAppearances(proofs) {
           batches.push(proofs.length);
@@ -183,6 +189,22 @@ describe('the appearance service', () => {
     service.setPageActive(true);
     await pass();
     expect(last()).not.toBeNull();
+  });
+
+  it('goes on with the files of a message that was out of sight when they came', async () => {
+    let arrive = () => {};
+    filesArrive = new Promise((resolve) => {
+      arrive = resolve;
+    });
+    const { last, stop } = watch();
+    await pass();
+    stop.setActive(false);
+    arrive();
+    await pass();
+    expect([last(), released]).toEqual([null, 1]);
+    stop.setActive(true);
+    await pass();
+    expect([last()?.url, batches.length]).toEqual(['blob:primary', 1]);
   });
 
   it('looks everything up anew after a public change, and refuses a cursor that stands still', async () => {
