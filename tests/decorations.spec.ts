@@ -188,18 +188,18 @@ test('a file that isn’t the one that was promised is never shown', async ({ co
   const bubble = page.locator('.zr-message-base-recv').last();
   const skin = bubble.locator('.zr-configured-bubble-art, .zr-message-base-appearance');
   await expect(bubble).toBeVisible();
-  const waits = [5000, 15_000, 30_000];
-  for (const [index, wait] of waits.entries()) {
-    await page.clock.runFor(500);
-    await expect.poll(() => times.length).toBe(index + 1);
-    await page.waitForTimeout(500);
-    await expect(skin).toHaveCount(0);
-    await expect(page.locator('.zr-toast')).toHaveCount(0);
-    await page.clock.runFor(wait + 1000);
-  }
-  await expect.poll(() => times.length).toBe(4);
-  for (const [index, wait] of waits.entries()) {
+  await page.clock.runFor(500);
+  await expect.poll(() => times.length).toBe(1);
+  for (const [index, wait] of [5000, 15_000, 30_000].entries()) {
+    // Time goes on until the file is asked for again.
+    const next = async () => {
+      if (times.length === index + 1) expect(await skin.count()).toBe(0);
+      await page.clock.runFor(2000);
+      return times.length;
+    };
+    await expect.poll(next, { timeout: 90_000, intervals: [300] }).toBe(index + 2);
     expect(times[index + 1]! - times[index]!).toBeGreaterThanOrEqual(wait);
+    await expect(page.locator('.zr-toast')).toHaveCount(0);
   }
   await page.clock.runFor(500);
   await expect(skin).toBeVisible();
@@ -246,7 +246,7 @@ test('a chat background is worn by the chats that follow the account', async ({ 
       ),
     );
   await chat(page, '新人茶话会');
-  await expect(page.getByText('欢迎新朋友').last()).toBeVisible();
+  await expect(message(page, '欢迎新朋友').last()).toBeVisible();
   expect(await ground()).toBe(false);
   await page.getByRole('button', { name: '设置', exact: true }).click();
   await page.getByText('设置当前聊天背景').click();
@@ -264,19 +264,24 @@ test('an animation plays in its preview', async ({ corvale }) => {
   );
 });
 
-test('the effects of newcomers’ cards play, whatever videos the browser knows', async ({ corvale, page }) => {
-  const { script, styles } = await bundle('newcomerEffects.tsx');
-  await page.emulateMedia({ reducedMotion: 'reduce' });
-  await page.route('**/effects', (route) =>
+test('animations play by themselves, whatever videos the browser knows', async ({ corvale, page }) => {
+  const { script, styles } = await bundle('playback.tsx');
+  const frames = await corvale.request('知夏', 'GET', 'decorations/releases/wave-1');
+  await page.route('**/playback', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<!doctype html><div id="root"></div>' }),
   );
-  await page.goto(`${corvale.address}/effects`);
+  await page.goto(`${corvale.address}/playback`);
   await page.addStyleTag({ content: styles });
+  await page.evaluate((release) => Object.assign(window, { framesToPlay: release }), frames);
   await page.addScriptTag({ content: script });
-  const said = page.getByRole('status');
-  await expect(said).toHaveText('started finished', { timeout: 90_000 });
-  const sound = await page.evaluate(() =>
-    (window as unknown as { checkAll(): Promise<Record<string, boolean>> }).checkAll(),
-  );
+
+  // One that has played gives way to its still picture, the other goes on.
+  await expect(page.locator('canvas[aria-label="循环"]')).toHaveAttribute('data-playing', 'true');
+  await expect(page.locator('canvas[aria-label="一次"]')).toHaveAttribute('data-playing', 'false');
+  await expect(page.getByRole('img', { name: '一次' })).toHaveAttribute('src', '/icon.svg');
+  await expect(page.getByRole('status')).toHaveText('started finished', { timeout: 90_000 });
+  await expect(page.locator('canvas[aria-label="循环"]')).toHaveAttribute('data-playing', 'true');
+
+  const sound = await page.evaluate(() => window.checkAll());
   expect(Object.values(sound)).toEqual([true, true, true, true, true]);
 });

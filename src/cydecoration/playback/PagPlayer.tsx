@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { loadReleasePagAsset } from '../files/fetchAsset';
 import type { DecorationRelease } from '../release/types';
 import { PagPlayback, type PagPlaybackOptions, type PagSource } from './PagPlayback';
-import './playback.css';
+import { PlaybackCanvas } from './PlaybackCanvas';
 
 export interface PagPlayerProps {
   release?: DecorationRelease;
@@ -45,7 +45,7 @@ type PlaybackProps = PagPlayerProps & { options: Omit<PagPlaybackOptions, 'onPla
 
 /** One playback from start to end. The runtime needs a new canvas for each. */
 function Playback(props: PlaybackProps) {
-  const { className = '', poster, alt = '', presentation, loop } = props;
+  const { className, poster, alt, presentation, loop = false } = props;
   const canvas = useRef<HTMLCanvasElement>(null);
   const latest = useRef(props);
   const [playing, setPlaying] = useState(false);
@@ -64,21 +64,16 @@ function Playback(props: PlaybackProps) {
     return () => playback.unmount();
   }, []);
   return (
-    <>
-      {!playing && poster && presentation !== 'fullscreen' && (
-        <img className={className} src={poster} alt={alt} />
-      )}
-      <canvas
-        ref={canvas}
-        className={playing ? className : `${className} zr-playback-waiting`}
-        data-decoration-renderer="pag"
-        data-playing={playing}
-        data-looping={loop}
-        role={alt ? 'img' : undefined}
-        aria-label={alt || undefined}
-        aria-hidden={alt ? undefined : true}
-      />
-    </>
+    <PlaybackCanvas
+      canvas={canvas}
+      renderer="pag"
+      className={className}
+      poster={poster}
+      alt={alt}
+      presentation={presentation}
+      playing={playing}
+      loop={loop}
+    />
   );
 }
 

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import type { DecorationRelease } from '../release/types';
 import { validateSpriteSpec } from '../release/validate';
+import { PlaybackCanvas } from './PlaybackCanvas';
 import { SpritePlayback, type SpriteRun } from './SpritePlayback';
 import type { Presentation } from './slots';
-import './playback.css';
 
 export interface SpriteCanvasProps {
   release: DecorationRelease;
@@ -22,7 +22,7 @@ export interface SpriteCanvasProps {
 
 /** An animation that plays once where it appears, or loops in a preview. */
 export function SpriteAnimationCanvas(props: SpriteCanvasProps) {
-  const { release, className, poster, alt = '', deadline, playbackKey = '', atlasURL } = props;
+  const { release, className, poster, alt, deadline, playbackKey = '', atlasURL } = props;
   const { presentation = 'inline', mirrored = false, loop = false } = props;
   const canvas = useRef<HTMLCanvasElement>(null);
   const runs = useRef(new Map<string, SpriteRun>());
@@ -50,20 +50,15 @@ export function SpriteAnimationCanvas(props: SpriteCanvasProps) {
   }, [release, key, presentation, loop, mirrored, atlasURL]);
 
   return (
-    <>
-      {!playing && poster && presentation !== 'fullscreen' && (
-        <img className={className} src={poster} alt={alt} />
-      )}
-      <canvas
-        ref={canvas}
-        className={`${className ?? ''}${playing ? '' : ' zr-playback-waiting'}`}
-        data-decoration-renderer="sprite_animation"
-        data-playing={playing}
-        data-looping={loop}
-        role={alt ? 'img' : undefined}
-        aria-label={alt || undefined}
-        aria-hidden={alt ? undefined : true}
-      />
-    </>
+    <PlaybackCanvas
+      canvas={canvas}
+      renderer="sprite_animation"
+      className={className}
+      poster={poster}
+      alt={alt}
+      presentation={presentation}
+      playing={playing}
+      loop={loop}
+    />
   );
 }

@@ -4,6 +4,16 @@ import { NewcomerTopCardAnimation } from '../../src/cydecoration/playback/Newcom
 import { createNewcomerPagSource, newcomerPagEffects } from '../../src/cydecoration/playback/newcomer';
 import { isWithinBudget } from '../../src/cydecoration/playback/PagPlayback';
 import { ensurePagVideoDecoder } from '../../src/cydecoration/playback/pagRuntime';
+import { SpriteAnimation } from '../../src/cydecoration/playback/SpriteAnimation';
+import type { DecorationRelease } from '../../src/cydecoration/release/types';
+
+declare global {
+  interface Window {
+    /** Frames to play, which the test puts here. */
+    framesToPlay: DecorationRelease;
+    checkAll: () => Promise<Record<string, boolean>>;
+  }
+}
 
 /** Whether the runtime reads every built-in effect as the page expects it. */
 async function checkAll(): Promise<Record<string, boolean>> {
@@ -18,7 +28,7 @@ async function checkAll(): Promise<Record<string, boolean>> {
   }
   return sound;
 }
-Object.assign(window, { checkAll });
+window.checkAll = checkAll;
 
 function Page() {
   const [said, setSaid] = useState<string[]>([]);
@@ -32,6 +42,8 @@ function Page() {
         onFinished={say('finished')}
       />
       <output>{said.join(' ')}</output>
+      <SpriteAnimation release={window.framesToPlay} poster="/icon.svg" alt="一次" />
+      <SpriteAnimation release={window.framesToPlay} alt="循环" loop />
     </>
   );
 }
