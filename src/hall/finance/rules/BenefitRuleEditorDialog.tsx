@@ -7,6 +7,7 @@ import { HallDialog } from '../../core/views/HallDialog';
 import { RULE_FIELD_ORDER, type RuleField, validateRuleFields } from '../fieldChecks';
 import { validateBenefitRule } from '../ruleChecks';
 import { DEFAULT_BENEFIT_RULE_OPTIONS, windowKindOf } from '../ruleModel';
+import { afterPress } from './afterPress';
 import { CalculationConfigEditor } from './CalculationConfigEditor';
 import { HallSelect } from './HallSelect';
 import {
@@ -68,7 +69,7 @@ export function BenefitRuleEditorDialog(props: BenefitRuleEditorDialogProps) {
   const firstError =
     RULE_FIELD_ORDER.map((field) => errors[field]).find(Boolean) || windowError || calculationError;
 
-  const touch = (field: RuleField) => setLeft((fields) => new Set([...fields, field]));
+  const touch = (field: RuleField) => afterPress(() => setLeft((fields) => new Set([...fields, field])));
   const errorOf = (field: RuleField) => (left.has(field) ? errors[field] : '');
   const change = (changes: Partial<BenefitRule>) => setRule(withFittingCalculation({ ...rule, ...changes }));
 
