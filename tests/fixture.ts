@@ -30,7 +30,6 @@ interface ContextOptions {
   viewport?: { width: number; height: number };
   colorScheme?: 'light' | 'dark';
   permissions?: string[];
-  timezoneId?: string;
   reducedMotion?: 'reduce' | 'no-preference';
   timezoneId?: string;
 }

@@ -2,18 +2,13 @@ import { useState } from 'react';
 import { HallApiClient } from '../core/api/HallApiClient';
 import type { DataScope } from '../core/records/dataCenter';
 import type { PeriodRef } from '../core/records/finance';
+import { openDataCenterSource } from '../dataCenter/source';
 import { FinanceRangeReport } from './report/FinanceRangeReport';
 import type { FinanceReportViewState } from './report/FinanceReportVM';
-import type { FinanceSource } from './report/MemberCard';
 import { SettlementPage } from './settlement/SettlementPage';
 
-interface FinanceCenterProps {
-  repository?: HallApiClient;
-  onOpenSource?: (source: FinanceSource) => void;
-}
-
 /** What halls pay: the report of a range, and from there each single settlement. */
-export function FinanceCenter({ repository, onOpenSource }: FinanceCenterProps) {
+export function FinanceCenter({ repository }: { repository?: HallApiClient }) {
   const [client] = useState(() => repository ?? new HallApiClient());
   const [opened, setOpened] = useState<{ period: PeriodRef; scope: DataScope }>();
   const [reportState, setReportState] = useState<FinanceReportViewState>();
@@ -34,7 +29,7 @@ export function FinanceCenter({ repository, onOpenSource }: FinanceCenterProps) 
       initialState={reportState}
       onStateChange={setReportState}
       onOpenPeriod={(period, scope) => setOpened({ period, scope })}
-      onOpenSource={onOpenSource}
+      onOpenSource={openDataCenterSource}
     />
   );
 }

@@ -7,13 +7,14 @@ import { Provider } from '../../../base/Service/Provider';
 import { formatDecimalText } from '../../../base/Utils/decimals';
 import type { DataScope } from '../../core/records/dataCenter';
 import type { FinanceReport, FinanceTotals, PeriodRef } from '../../core/records/finance';
+import type { DataCenterSourceQuery } from '../../dataCenter/source';
 import { FinanceTrendChart } from '../FinanceTrendChart';
 import { formatYuanAmount, rosterCountText } from '../labels';
 import { FinanceChartFilters, FinanceChartLegend } from './FinanceChartFilters';
 import { FinanceHallPicker } from './FinanceHallPicker';
 import { FinanceRangeControl } from './FinanceRangeControl';
 import { type FinanceReportViewState, FinanceReportVM, type FinanceRepository } from './FinanceReportVM';
-import { type FinanceSource, MemberCard } from './MemberCard';
+import { MemberCard } from './MemberCard';
 import { ReportExplanation } from './ReportExplanation';
 import { hallBars, incompletePeriodsText } from './reportView';
 import './financeRangeReport.css';
@@ -23,7 +24,7 @@ interface FinanceRangeReportProps {
   initialState?: FinanceReportViewState;
   onStateChange: (state: FinanceReportViewState) => void;
   onOpenPeriod: (period: PeriodRef, scope: DataScope) => void;
-  onOpenSource?: (source: FinanceSource) => void;
+  onOpenSource?: (source: DataCenterSourceQuery) => void;
 }
 
 /** What halls pay over a range of days, in total, over time and for each person. */

@@ -3,8 +3,8 @@ import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { formatDecimalText } from '../../../base/Utils/decimals';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
-import type { DataScope } from '../../core/records/dataCenter';
 import type { FinanceReport, FinanceReportMember, PeriodRef } from '../../core/records/finance';
+import type { DataCenterSourceQuery } from '../../dataCenter/source';
 import {
   FINANCE_REPORT_CATEGORY_LABELS,
   formatYuanAmount,
@@ -15,20 +15,11 @@ import type { FinanceReportVM } from './FinanceReportVM';
 import { amountOf, categoryColumns, lastPageOf, pageButtons } from './reportView';
 import './memberCard.css';
 
-/** The facts behind somebody's money in one period. */
-export interface FinanceSource {
-  groupNo: string;
-  scope: DataScope;
-  targetUid: string;
-  startAt: string;
-  endAt: string;
-}
-
 interface MemberCardProps {
   vm: FinanceReportVM;
   report: FinanceReport;
   onOpenPeriod: (period: PeriodRef) => void;
-  onOpenSource?: (source: FinanceSource) => void;
+  onOpenSource?: (source: DataCenterSourceQuery) => void;
 }
 
 const cell = (amount: string | undefined) => (amount ? formatDecimalText(amount) : '—');
@@ -95,7 +86,7 @@ interface MemberRowsProps extends Omit<MemberCardProps, 'report'> {
 function MemberRows({ vm, member, columns, onOpenPeriod, onOpenSource }: MemberRowsProps) {
   const key = `${member.group_no}-${member.uid}`;
   const open = vm.openMember === key;
-  const source = ({ start_at: startAt, end_at: endAt }: PeriodRef): FinanceSource => ({
+  const source = ({ start_at: startAt, end_at: endAt }: PeriodRef): DataCenterSourceQuery => ({
     groupNo: member.group_no,
     scope: vm.scope,
     targetUid: member.uid,
