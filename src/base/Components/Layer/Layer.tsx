@@ -1,15 +1,4 @@
-import {
-  type AriaRole,
-  type CSSProperties,
-  type KeyboardEvent,
-  type MouseEvent as MouseEventOf,
-  type ReactNode,
-  type RefObject,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-} from 'react';
+import { type HTMLAttributes, type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { keepFocus } from '../../Utils/keepFocus';
 import { Guard } from '../Look/Guard';
@@ -18,7 +7,8 @@ import { focusable, holdTab } from './holdTab';
 import { isScrolledAway } from './isScrolledAway';
 import './layer.css';
 
-interface LayerProps {
+/** Everything else goes to the element as it is. */
+interface LayerProps extends HTMLAttributes<HTMLDivElement> {
   /** What it belongs to: presses there don't close it, and the focus goes back there. */
   anchor?: RefObject<HTMLElement | null>;
   /** `beside({ side: 'bottom' })`, or a rule of its own. */
@@ -37,15 +27,7 @@ interface LayerProps {
   followsAnchor?: boolean;
   /** Gets the element while it is there. */
   layer?: RefObject<HTMLDivElement | null>;
-  id?: string;
-  role?: AriaRole;
   label?: string;
-  className?: string;
-  style?: CSSProperties;
-  onMouseDown?: (event: MouseEventOf) => void;
-  onClick?: (event: MouseEventOf) => void;
-  onKeyDown?: (event: KeyboardEvent<HTMLDivElement>) => void;
-  children: ReactNode;
 }
 
 /** Open layers, the top one last: Escape closes that one. */
@@ -58,12 +40,28 @@ const nowhere: Box = { top: 0, right: 0, bottom: 0, left: 0 };
 
 /** A popover, menu or list over the page, placed against its anchor for as long as it is there. */
 export function Layer(props: LayerProps) {
-  const { anchor, mask, closed = false, focus = 'layer', role, label, children } = props;
+  const {
+    anchor,
+    place,
+    onDismiss,
+    focus = 'layer',
+    holdTab: holdsTab,
+    mask,
+    closed = false,
+    followsAnchor,
+    layer,
+    label,
+    className = '',
+    onKeyDown,
+    children,
+    ...attributes
+  } = props;
   const own = useRef<HTMLDivElement>(null);
-  const element = props.layer ?? own;
+  const element = layer ?? own;
   const pressedInside = useRef(false);
-  const latest = useRef(props);
-  latest.current = props;
+  const now = { place, onDismiss, mask, closed, followsAnchor };
+  const latest = useRef(now);
+  latest.current = now;
 
   const put = useCallback(() => {
     const { place, followsAnchor, closed } = latest.current;
@@ -155,30 +153,26 @@ export function Layer(props: LayerProps) {
           onMouseDown={(event) => {
             keepFocus(event);
             // At once, so that a right click opens the menu of what lies beneath.
-            props.onDismiss?.();
+            onDismiss?.();
           }}
-          onClick={props.onDismiss}
+          onClick={onDismiss}
         />
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: its role comes with the properties */}
       <div
-        ref={element}
-        id={props.id}
-        role={role}
-        aria-label={label}
         tabIndex={-1}
-        className={`zr-layer ${props.className ?? ''}`}
-        style={props.style}
+        aria-label={label}
+        {...attributes}
+        ref={element}
+        className={`zr-layer ${className}`}
         onMouseDownCapture={() => {
           // Also hears presses in what the content shows elsewhere in the document.
           pressedInside.current = true;
         }}
-        onMouseDown={props.onMouseDown}
-        onClick={props.onClick}
         onKeyDown={(event) => {
           if (!element.current?.contains(event.target as Element)) return;
-          props.onKeyDown?.(event);
-          if (props.holdTab) holdTab(event, element.current);
+          onKeyDown?.(event);
+          if (holdsTab) holdTab(event, element.current);
         }}
       >
         <Guard>{children}</Guard>

@@ -2,6 +2,8 @@ import { type RefObject, type UIEvent, useLayoutEffect, useRef, useState } from 
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { beside } from '../Layer/beside';
+import { Layer } from '../Layer/Layer';
 import { Icon } from '../Look/Icon';
 import { everybody, type Mentionable } from './MentionDraft';
 
@@ -17,20 +19,12 @@ interface MentionListProps {
   onPick: (member: Mentionable) => void;
 }
 
+const above = beside({ side: 'top', gap: 0 });
+
 /** Whom the text can mention, above the "@". */
 export function MentionList({ id, found, chosen, anchor, onPick }: MentionListProps) {
   const list = useRef<HTMLDivElement>(null);
   const [drawn, setDrawn] = useState(STEP);
-
-  useLayoutEffect(() => {
-    const { current } = list;
-    const at = anchor.current?.getBoundingClientRect();
-    const box = current?.offsetParent?.getBoundingClientRect();
-    if (!current || !at || !box) return;
-    const left = Math.max(0, Math.min(at.left - box.left, box.width - current.offsetWidth));
-    current.style.left = `${left}px`;
-    current.style.bottom = `${box.bottom - at.top}px`;
-  });
 
   useLayoutEffect(() => {
     list.current?.children[chosen]?.scrollIntoView({ block: 'nearest' });
@@ -42,12 +36,15 @@ export function MentionList({ id, found, chosen, anchor, onPick }: MentionListPr
   };
 
   return (
-    <div
-      ref={list}
+    <Layer
+      anchor={anchor}
+      layer={list}
+      place={above}
+      focus="none"
       id={id}
       className="zr-mention-list"
       role="listbox"
-      aria-label="提及成员"
+      label="提及成员"
       onScroll={onScroll}
       // Pressed at its scroll bar, it would take the focus from the text box, and close.
       onMouseDown={(event) => event.preventDefault()}
@@ -73,6 +70,6 @@ export function MentionList({ id, found, chosen, anchor, onPick }: MentionListPr
           <span className="zr-mention-list-name">{member.name}</span>
         </div>
       ))}
-    </div>
+    </Layer>
   );
 }
