@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { type RouteContext, RouteContextConfig } from '../../base/Service/Route';
 import type { ChannelSettingRouteData } from '../../base/Service/RouteData';
+import { hallErrorText } from '../core/api/HallApiError';
 import type { HallSettingsScope } from '../core/stores/HallSettingsStore';
 import { useHallAccordionState } from '../core/stores/useHallAccordionState';
 import { useHallSettingsStore } from '../core/stores/useHallSettingsStore';
@@ -34,7 +35,7 @@ export function HallBusinessSettings({ context }: { context: RouteContext }) {
       keys.some((key) => (key.endsWith(':') ? saved.startsWith(key) : saved === key)),
     );
     const isFree = !store.isRateLimited(id);
-    const failure = errorScope === id ? error?.message : undefined;
+    const failure = errorScope === id ? hallErrorText(error) : undefined;
     const accordion = { id, title, open: expanded[id], saving, error: failure, onToggle: toggle };
     return { accordion, isFree, canWrite: isFree && !saving };
   };

@@ -32,7 +32,7 @@ export function HallBasicSettings(props: HallBasicSettingsProps) {
   const { settings, publicSetting, error, errorScope } = state;
   const options = usableOptions(state);
   const savesPublic = store.isSaving('public');
-  const publicFailed = !savesPublic && errorScope === 'basic' && error ? error.message : undefined;
+  const publicFailed = !savesPublic && errorScope === 'basic' ? hallErrorText(error) : undefined;
 
   const accordion = (publicFields?: ReactNode) => (
     <HallAccordion

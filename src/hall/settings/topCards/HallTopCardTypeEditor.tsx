@@ -120,7 +120,7 @@ export function HallTopCardTypeEditor(props: HallTopCardTypeEditorProps) {
             <Select
               className="zr-hall-card-weight"
               aria-label="置顶卡权重"
-              value={weights.length && draft.weight ? formatTwoDecimals(draft.weight) : undefined}
+              value={draft.weight ? formatTwoDecimals(draft.weight) : undefined}
               placeholder={weights.length ? '请选择' : '请先配置任务分值'}
               options={weightOptions(weights, draft.weight)}
               disabled={disabled || !weights.length}
