@@ -44,6 +44,7 @@ function withAnimationRuntime(): Plugin {
     },
     writeBundle: () => {
       for (const file of files) cpSync(join(source, file), join(outDir, 'vendor', file));
+      cpSync(join(source, '../LICENSE.txt'), join(outDir, 'vendor/LICENSE.txt'));
     },
   };
 }

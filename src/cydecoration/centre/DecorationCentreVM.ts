@@ -246,6 +246,8 @@ export class DecorationCentreVM extends ProviderListener {
       this.celebrate(item);
       this.reload();
     } else if (result?.reason_code === 'INSUFFICIENT_BALANCE') {
+      // That outcome stands for good: with more coins it takes another quote.
+      this.quote = undefined;
       this.dialog = 'insufficient';
     } else if (error instanceof Error && error.message === UNSAVED) {
       this.message = UNSAVED;
@@ -360,11 +362,13 @@ export class DecorationCentreVM extends ProviderListener {
     entitlementID: string | null,
   ): Promise<void> {
     const random = Math.random().toString(36).slice(2, 10);
-    await this.repository.setEquipped(category, {
+    const entry = await this.repository.setEquipped(category, {
       request_id: `web-decoration-equip-${Date.now().toString(36)}-${random}`,
       expected_version: version,
       entitlement_id: entitlementID,
     });
+    const items = this.state?.items.map((each) => (each.category === category ? entry : each));
+    if (this.state && items) this.state = { ...this.state, items };
     // This page hears of it, too, and reads anew.
     notifyDecorationStateChanged();
   }
