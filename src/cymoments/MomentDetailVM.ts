@@ -1,5 +1,6 @@
 import { LatestRead } from '../base/Service/LatestRead';
 import { ProviderListener } from '../base/Service/Provider';
+import { toMomentsApiError } from './api/MomentsApiError';
 import { sharedMomentsRepository } from './api/MomentsRepository';
 import type { MomentRecord } from './model/records';
 import { momentsUIStore } from './state/uiStore';
@@ -29,7 +30,11 @@ export class MomentDetailVM extends ProviderListener {
     return this.reading.run(
       () => sharedMomentsRepository.detail(this.momentNo),
       (moment) => this.replace(moment),
-      '动态加载失败',
+      (failure) => {
+        const error = toMomentsApiError(failure);
+        if (error.isGone) this.moment = undefined;
+        return error.message || '动态加载失败';
+      },
     );
   }
 

@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, test, vi } from 'vitest';
+import { dialog } from '../base/Components/Look/dialog';
 import { toast } from '../base/Components/Look/toast';
+import { uploadMomentMedia } from './api/MomentMediaUploader';
+import { sharedMomentsRepository } from './api/MomentsRepository';
 import { coverSize } from './media/captureVideoCover';
 import { PublisherVM } from './PublisherVM';
 
@@ -9,6 +12,7 @@ vi.mock('./media/captureVideoCover', async (original) => ({
   ...(await original<typeof import('./media/captureVideoCover')>()),
   captureVideoCover: async () => ({ width: 3, height: 2, objectURL: 'cover' }),
 }));
+vi.mock('./api/MomentMediaUploader', () => ({ uploadMomentMedia: vi.fn() }));
 const warned = vi.spyOn(toast, 'warning').mockImplementation(() => {});
 
 const file = (name: string, type: string, mib = 1) =>
@@ -48,6 +52,23 @@ test('a moment has pictures or one film', async () => {
     '一条动态只能发布图片或一个视频',
     '图片和视频不能同时发布',
   ]);
+});
+
+test('a moment that was given up is not published by the last file that arrives', async () => {
+  let arrive = (_path: string) => {};
+  vi.mocked(uploadMomentMedia).mockReturnValue(
+    new Promise((resolve) => {
+      arrive = resolve;
+    }),
+  );
+  vi.spyOn(dialog, 'confirm').mockResolvedValue(true);
+  const publish = vi.spyOn(sharedMomentsRepository, 'publish').mockResolvedValue({});
+  await vm.addPictures(pictures(1));
+  const published = vm.publish();
+  await vm.cancel();
+  arrive('file/preview/moment/a.png');
+  await published;
+  expect(publish).not.toHaveBeenCalled();
 });
 
 test('only those are reminded who may see the moment', () => {

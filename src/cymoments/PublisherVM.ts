@@ -183,7 +183,10 @@ export class PublisherVM extends ProviderListener {
     });
     const givesUp = await this.question;
     this.question = undefined;
-    if (givesUp) this.onCancel();
+    if (!givesUp) return;
+    // At once: while the dialog still fades out, the last file might arrive and take the moment along.
+    this.uploads.abort();
+    this.onCancel();
   }
 
   private problem(): string | undefined {

@@ -85,6 +85,9 @@ test('what is written while a comment is sent stays, and too long a one is not s
   await press('发送');
   expect(warning).toHaveBeenCalledExactlyOnceWith('评论内容过长（中文最多约 33 个字）');
   await write('一');
+  // Closed by mistake, the box comes back with what was in it.
+  await press('评论');
+  await press('评论');
   await press('发送');
   await write('一二');
   await act(async () => answer('c1'));

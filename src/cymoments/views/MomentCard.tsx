@@ -20,6 +20,14 @@ export interface MomentCardProps extends MomentChanges {
   variant?: 'feed' | 'detail';
 }
 
+interface Writing {
+  draft: CommentDraft;
+  /** The box is open. What is in it outlives its closing. */
+  writes: boolean;
+}
+
+const nothingWritten: Writing = { draft: { text: '' }, writes: false };
+
 export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
   const { moment, focused = false, variant = 'feed', onChanged, onDeleted } = props;
   const { publisher, publisherName, text, address, createdAt, privacyType } = moment;
@@ -27,15 +35,14 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
     onChanged,
     onDeleted,
   });
-  /** Of the comment, while its box is open. */
-  const [draft, setDraft] = useState<CommentDraft>();
+  const [{ draft, writes }, setWriting] = useState<Writing>(nothingWritten);
   const { activeUID } = ZRApp.loginInfo;
   const isOwn = !!activeUID && publisher === activeUID;
   const isLiked = !!activeUID && moment.likes.some(({ uid }) => uid === activeUID);
+  const write = (changed: CommentDraft) => setWriting({ draft: changed, writes: true });
   const send = () => {
-    if (!draft) return;
     // What was written meanwhile stays.
-    const sent = () => setDraft((current) => (current === draft ? undefined : current));
+    const sent = () => setWriting((current) => (current.draft === draft ? nothingWritten : current));
     comment(draft.text.trim(), draft.answers, sent);
   };
   return (
@@ -73,7 +80,7 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
             className="zr-moment-action"
             title="评论"
             disabled={busy}
-            onClick={() => setDraft(draft ? undefined : { text: '' })}
+            onClick={() => setWriting({ draft: { text: draft.text }, writes: !writes })}
           >
             <Icon name="comment" size={16} />
             评论
@@ -83,10 +90,10 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
           moment={moment}
           variant={variant}
           busy={busy}
-          onAnswer={(answers) => setDraft({ text: draft?.text ?? '', answers })}
+          onAnswer={(answers) => write({ text: draft.text, answers })}
           onDelete={deleteComment}
         />
-        {draft && <MomentComposer draft={draft} busy={busy} onChange={setDraft} onSend={send} />}
+        {writes && <MomentComposer draft={draft} busy={busy} onChange={write} onSend={send} />}
       </div>
     </article>
   );

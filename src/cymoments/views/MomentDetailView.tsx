@@ -3,6 +3,7 @@ import { PageBar } from '../../base/Components/Layout/PageBar';
 import { Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
 import { MomentDetailVM } from '../MomentDetailVM';
+import { ListNotice } from './ListNotice';
 import { MomentCard } from './MomentCard';
 import { SteadyFocus } from './SteadyFocus';
 import type { MomentChanges } from './useMomentActions';
@@ -51,12 +52,15 @@ function View({ vm, onBack, onChanged, onDeleted }: MomentDetailViewProps & { vm
 
 function Content({ vm, ...changes }: MomentChanges & { vm: MomentDetailVM }) {
   const { moment, reading } = vm;
-  if (reading.error) {
-    return <Failed message={reading.error} retryText="重新加载" onRetry={() => vm.load()} />;
+  const retry = () => vm.load();
+  if (moment) {
+    return (
+      <>
+        <ListNotice reading={reading} onRetry={retry} />
+        <MomentCard moment={moment} variant="detail" {...changes} />
+      </>
+    );
   }
-  return moment ? (
-    <MomentCard moment={moment} variant="detail" {...changes} />
-  ) : (
-    <Loading text="正在加载动态…" />
-  );
+  if (reading.error) return <Failed message={reading.error} retryText="重新加载" onRetry={retry} />;
+  return <Loading text="正在加载动态…" />;
 }

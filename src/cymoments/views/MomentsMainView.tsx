@@ -11,6 +11,7 @@ import { ZRApp } from '../../base/Service/ZRApp';
 import { useRedraw } from '../../base/Utils/useRedraw';
 import { momentsUIStore } from '../state/uiStore';
 import { TimelineVM } from '../TimelineVM';
+import { ListNotice } from './ListNotice';
 import { MomentCard } from './MomentCard';
 import { MomentDetailView } from './MomentDetailView';
 import { MomentInteractionPopover } from './MomentInteractionPopover';
@@ -177,16 +178,7 @@ function Content({ vm, user, isMine, scroller, onOpen }: ContentProps) {
   }
   return (
     <>
-      {vm.loading && (
-        <div className="zr-moments-reloading">
-          <Loading />
-        </div>
-      )}
-      {reading.error && (
-        <div className="zr-moments-failed">
-          <Failed inline message={reading.error} onRetry={() => vm.retry()} />
-        </div>
-      )}
+      <ListNotice reading={{ loading: vm.loading, error: reading.error }} onRetry={() => vm.retry()} />
       {isMine ? (
         <MyMomentsTimeline moments={items} onOpen={onOpen} onPublish={openPublisher} />
       ) : (
