@@ -431,6 +431,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     const { renderBubble, renderSprite } = this.options;
     const isSprite = proof && ref?.renderer === 'sprite_animation' && renderSprite;
     const isComplete = slot.poster && (!isSprite || slot.atlas || slot.value?.layout);
+    if (isComplete) slot.assetRetryAt = 0;
     const isEarly = slot.assetRetryAt > Date.now();
     if (!ref || isComplete || isEarly || !this.isActive(slot) || !run.isCurrent()) return;
 
