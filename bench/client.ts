@@ -22,8 +22,6 @@ const parts = {
 
 export async function measureClient(short: boolean): Promise<[title: string, Figure[]][]> {
   const outDir = mkdtempSync(join(tmpdir(), 'corvale-bench-'));
-  // The page as everybody will have it once the halls are whole.
-  process.env.VITE_HALLS = '1';
   const { output } = (await build({
     root: resolve(import.meta.dirname, '..'),
     logLevel: 'error',

@@ -8,7 +8,6 @@ const steps: [name: string, command: string][] = [
   ['lint and format', 'npm run -s lint'],
   ['unit tests', 'npx vitest run'],
   ['build', 'npx vite build'],
-  ['build with halls', 'VITE_HALLS=1 npx vite build --outDir dist-halls'],
   ['browser tests', 'npx playwright test'],
 ];
 

@@ -136,7 +136,7 @@ test('the tabs filter, and a group becomes a favourite by its menu', async ({ co
   await expect(page.getByText('已添加到排档收藏')).toBeVisible();
   await page.getByRole('tab', { name: '排档收藏' }).click();
   await expect(chat(page, '周末团建筹备')).toBeVisible();
-  await expect(page.locator('.zr-chat-hall-quick-actions')).toHaveCount(0);
+  await expect(page.getByRole('button', { name: '一键排档' })).toBeEnabled();
 });
 
 test('nothing of a locked chat is in the document before its password', async ({ corvale }) => {

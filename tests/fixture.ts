@@ -37,8 +37,6 @@ interface ContextOptions {
 interface Fixtures {
   /** What the service of this test is started with, beside its folder. */
   serviceOptions: Partial<ServiceOptions>;
-  /** Uses the page that was built with the halls, over the sample halls. */
-  halls: boolean;
   /** Gives the service a process of its own, which a restart kills. It has no `control`. */
   killable: boolean;
   corvale: Corvale;
@@ -49,16 +47,14 @@ const password = 'test-password';
 /** Every test has a service, a data folder and browser windows of its own. An error in any page fails it. */
 export const test = base.extend<Fixtures>({
   serviceOptions: [{}, { option: true }],
-  halls: [false, { option: true }],
   killable: [false, { option: true }],
 
-  corvale: async ({ browser, serviceOptions, halls, killable }, use) => {
+  corvale: async ({ browser, serviceOptions, killable }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
     const options = {
       dataDir,
       password,
-      page: { built: resolve(halls ? 'dist-halls' : (process.env.DIST ?? 'dist')) },
-      ...(halls && { samples: ['hall'] }),
+      page: { built: resolve(process.env.DIST ?? 'dist') },
       ...serviceOptions,
     };
     const start = killable ? startKillable : startService;

@@ -19,6 +19,8 @@ async function openSettings(page: Page, name: string): Promise<void> {
 
 const openRow = (page: Page, title: string) => settings(page).getByRole('button', { name: title }).click();
 
+const groupName = (page: Page) => settings(page).getByRole('textbox', { name: '群聊名称' });
+
 /** Ids and row titles of the sections, without the members. */
 const sections = (page: Page) =>
   settings(page).evaluate((panel) =>
@@ -32,30 +34,23 @@ const sections = (page: Page) =>
     ),
   );
 
-const own = [
-  'channel.base.setting: 群聊名称 群头像 群二维码 群公告 备注',
-  'channel.base.settingMessageHistory: 查看聊天内容',
-];
-const manage = 'channel.setting.groupmanager: 群管理';
-const personal = [
-  'channel.base.setting2: 消息免打扰 置顶聊天 保存到通讯录 保存到排档收藏',
-  'channel.setting.chatpwd: 聊天密码',
-  'channel.setting.recepit: 消息回执',
-  'channel.base.setting3: 我在本群的昵称',
-  'channel.base.settingChatBg: 设置当前聊天背景',
-  'channel.base.settingNotify: 消息通知设置',
+const members = 'channel.subscribers: ';
+const ofGroup = (manage = '') => [
+  members,
+  `channel.base.setting: ${manage}置顶聊天 保存到通讯录 保存到排档收藏 消息免打扰 消息通知设置 设置当前聊天背景 查看聊天内容 聊天密码 消息回执`,
+  'channel.hall.business-setting: ',
+  'channel.hall.guide: ',
   'channel.base.setting6: 清除聊天记录 删除并退出',
 ];
-const members = 'channel.subscribers: ';
 
 test('each kind of chat has its settings, each role its own, and they follow what others change', async ({
   corvale,
 }) => {
   const page = await corvale.open('知夏');
   const expected: [chat: string, title: string, sections: string[]][] = [
-    ['周末团建筹备', '聊天信息（6）', [members, ...own, manage, ...personal]],
-    ['苍屿公会 · 运营群', '聊天信息（10）', [members, ...own, manage, ...personal]],
-    ['晚风电台 · 八点档', '聊天信息（7）', [members, ...own, ...personal]],
+    ['周末团建筹备', '聊天信息（6）', ofGroup('群管理 ')],
+    ['苍屿公会 · 运营群', '聊天信息（10）', ofGroup('群管理 ')],
+    ['晚风电台 · 八点档', '聊天信息（7）', ofGroup()],
     [
       '南栖',
       '聊天信息（1）',
@@ -89,11 +84,10 @@ test('each kind of chat has its settings, each role its own, and they follow wha
   await openSettings(page, '苍屿公会 · 运营群');
   const other = await corvale.open('顾北');
   await openSettings(other, '苍屿公会 · 运营群');
-  await openRow(other, '群聊名称');
-  await settings(other).getByRole('textbox').fill('苍屿公会 · 值班群');
-  await openRow(other, '完成');
+  await groupName(other).fill('苍屿公会 · 值班群');
+  await groupName(other).press('Enter');
   await expect(header(page)).toContainText('苍屿公会 · 值班群');
-  await expect(settings(page).getByRole('button', { name: '群聊名称' })).toContainText('苍屿公会 · 值班群');
+  await expect(groupName(page)).toHaveValue('苍屿公会 · 值班群');
   await expect(conversation(page, '苍屿公会 · 值班群')).toBeVisible();
 });
 
@@ -146,9 +140,6 @@ test('a new picture of a group shows at once in the lists of others, and a file 
   expect(await width()).not.toBe(262);
 
   await openSettings(page, '苍屿公会 · 运营群');
-  // Leaves the finish button disabled, which must not hold for the picture.
-  await openRow(page, '群聊名称');
-  await openRow(page, '返回');
   await openRow(page, '群头像');
   const chooser = settings(page).locator('input[type=file]');
   const file = 'service/seed/files/sunset.jpg';

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
-test.use({ halls: true, serviceOptions: { samples: ['hall'], controlled: true } });
+test.use({ serviceOptions: { samples: ['hall'], controlled: true } });
 
 const hall = '晚风电台 · 八点档';
 const groupNo = 'g_880367';

@@ -8,7 +8,7 @@ const EVENING = 'g_880367';
 /** In the sample halls people sign up from hour to hour for the hour after. */
 const at = (clock: string) => Date.parse(`2026-03-04T${clock}+08:00`);
 
-test.use({ halls: true, serviceOptions: { controlled: true, startAt: at('20:35:00') } });
+test.use({ serviceOptions: { controlled: true, samples: ['hall'], startAt: at('20:35:00') } });
 
 const lineup = (page: Page) => page.getByRole('region', { name: '麦序' });
 const places = (page: Page) => lineup(page).locator('.zr-hall-lineup-entry');
@@ -91,7 +91,7 @@ test('an answer that comes after the chat was left changes nothing there', async
 });
 
 test.describe('while people sign up', () => {
-  test.use({ serviceOptions: { controlled: true, startAt: at('20:05:00') } });
+  test.use({ serviceOptions: { controlled: true, samples: ['hall'], startAt: at('20:05:00') } });
 
   test('in a full round a stronger task takes the place of a weaker one', async ({ corvale }) => {
     const page = await openHall(corvale, '知夏', '星野点歌厅');

@@ -9,7 +9,7 @@ import { nameIn, openAways, placesOf, roundAt } from './lookups.ts';
 import { beijingDay, iso, MINUTE } from './rounds.ts';
 import { type Away, hallRows, type Place } from './rows.ts';
 import { hallOf } from './settings.ts';
-import { publicEvent, reportHallMessage, tellRuntime } from './signals.ts';
+import { publicEvent, sendHallMessage, tellRuntime } from './signals.ts';
 
 const conflict = (msg: string) => new Refusal(msg, 409, { code: HallErrorCode.awayConflict });
 
@@ -91,7 +91,7 @@ export function goAway(service: Service, uid: string, groupNo: string): Away {
   const event_type = 'hall.away.changed';
   tellRuntime(service, groupNo, { event_type, payload: publicEvent(service, 'away_report', uid, uid) });
   const member_display_name = nameIn(store, groupNo, uid);
-  reportHallMessage(service, groupNo, {
+  sendHallMessage(service, groupNo, {
     event_type,
     aggregate_type: 'away_session',
     aggregate_id: away.away_id,

@@ -11,7 +11,7 @@ import { DAY, HOUR, iso, MINUTE, type Round } from './rounds.ts';
 import { hallRows, type Place } from './rows.ts';
 import { passSamples, signUpSamples } from './sampleHalls.ts';
 import { hallOf } from './settings.ts';
-import { publicEvent, reportHallMessage, tellRuntime } from './signals.ts';
+import { publicEvent, sendHallMessage, tellRuntime } from './signals.ts';
 import { dropTask } from './tasks.ts';
 
 const WORK = 'hall.clock';
@@ -183,7 +183,7 @@ function tellGear(service: Service, { occurrence }: Round, event_type: string): 
     summary: event_type === 'hall.gear.opened' ? '排档开始' : '排档结束',
     payload: { planned_start_at: iso(start), planned_end_at: iso(end) },
   };
-  reportHallMessage(service, group_no, message, 0);
+  sendHallMessage(service, group_no, message, 0);
 }
 
 /** Somebody didn't come back in time, and the hall's rules take the place away. */

@@ -78,16 +78,6 @@ export function sendHallMessage(service: Service, groupNo: string, message: Hall
   service.chat.post({ channel: groupKey(groupNo), from: SYSTEM_UID, payload, red_dot });
 }
 
-/** The same for what the service tells by itself: only where pages know the halls, or they couldn't read it. */
-export function reportHallMessage(
-  service: Service,
-  groupNo: string,
-  message: HallMessage,
-  red_dot = 1,
-): void {
-  if (process.env.VITE_HALLS) sendHallMessage(service, groupNo, message, red_dot);
-}
-
 /** Something about a hall other than its round has changed, such as "guild", "room_profile" or "benefit_rules". */
 export function tellMetadata({ events }: Service, groupNo: string, changed_sections: string[]): void {
   const param = { schema_version: 1, group_no: groupNo, changed_sections };

@@ -15,7 +15,7 @@ import { named, nameIn, roundAt, roundOfToken } from '../hall/lookups.ts';
 import { iso, type Round } from '../hall/rounds.ts';
 import { hallRows, type StatisticType } from '../hall/rows.ts';
 import { statisticTypesOf } from '../hall/settings.ts';
-import { reportHallMessage, tell } from '../hall/signals.ts';
+import { sendHallMessage, tell } from '../hall/signals.ts';
 import { permissionsIn } from '../hall/views.ts';
 import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
@@ -181,7 +181,7 @@ export function reportView(store: Store, report: Report, uid: string, all: boole
 function announce(service: Service, report: Report, round: Round): void {
   const { report_id, group_no, creator_uid, statistic_name, value, created_at } = report;
   const creator_name = nameIn(service.store, group_no, creator_uid);
-  reportHallMessage(service, group_no, {
+  sendHallMessage(service, group_no, {
     event_type: 'hall.report-submission.changed',
     aggregate_type: 'report_submission',
     aggregate_id: report_id,

@@ -34,8 +34,7 @@ const modules = [
   CustomerserviceModule,
   AdvancedModule,
   GroupManagerModule,
-  // Its presence alone shows buttons whose screens are still being built: only pages built for it have it.
-  ...(import.meta.env.VITE_HALLS ? [HallModule] : []),
+  HallModule,
   CYMomentsModule,
   CYWalletModule,
   CYDecorationModule,
