@@ -8,7 +8,6 @@ const EVENING = 'g_880367';
 const at = '2026-03-01T20:35:00+08:00'; // A Sunday.
 
 test.use({
-  halls: true,
   serviceOptions: { controlled: true, startAt: Date.parse(at), samples: ['hall', 'hallHistory', 'reports'] },
 });
 
