@@ -16,8 +16,9 @@ import type {
 import { registerDecorationAppearanceProvider } from '../../src/base/Service/DecorationAppearance';
 import { ZRApp } from '../../src/base/Service/ZRApp';
 import { DecorationAppearanceService } from '../../src/cydecoration/appearance/AppearanceService';
+import { HallSenderRoleTag } from '../../src/hall/guild/members/HallSenderRoleTag';
 import { im } from '../../src/im';
-import { Channel, ChannelInfo } from '../../src/im/Channel';
+import { Channel, ChannelInfo, Subscriber } from '../../src/im/Channel';
 import { Conversation } from '../../src/im/Conversation';
 import type { Message } from '../../src/im/Message';
 import { ChannelTypeGroup, ChannelTypePerson, type WireMessage } from '../../src/im/wire';
@@ -103,7 +104,18 @@ ZRApp.messageManager.registerMessageFactor(cellForType);
 for (const [sender, name] of names.entries()) {
   know(new Channel(uidOf(sender), ChannelTypePerson), name, avatars[sender]!);
 }
-for (const seed of [1, 2]) know(groupOf(seed), `群 ${seed}`, avatars[0]!);
+for (const seed of [1, 2]) {
+  know(groupOf(seed), `群 ${seed}`, avatars[0]!);
+  const members = names.map((name, sender) =>
+    Object.assign(new Subscriber(), { uid: uidOf(sender), name, role: sender < 3 ? [0, 1, 2][sender] : 0 }),
+  );
+  im.channelManager.setSubscribesForCache(groupOf(seed), members);
+}
+ZRApp.endpoints.registerMessageSenderAccessory(
+  'hall.message.sender-role',
+  ({ channel, uid }) => <HallSenderRoleTag groupNo={channel.channelID} uid={uid} />,
+  100,
+);
 
 let show: (seed: number) => void;
 

@@ -94,10 +94,13 @@ export function saveDraft({ store }: Service, uid: string, fields: Fields): Cert
   if (draft) return certifications.patch(draft.application_id, { ...given, version });
   const application_id = `guild_application_${version}`;
   const before = certifications.get(fields.text('previous_application_id', ''));
-  const { company_name, license_asset_id, legal_representative_name } = before?.uid === uid ? before : blank;
+  const copied = before?.uid === uid ? before : blank;
   return certifications.put(application_id, {
     ...blank,
-    ...{ company_name, license_asset_id, legal_representative_name },
+    company_name: copied.company_name,
+    license_asset_id: copied.license_asset_id,
+    legal_representative_name: copied.legal_representative_name,
+    legal_representative_id_masked: copied.legal_representative_id_masked,
     ...given,
     application_id,
     uid,

@@ -1,6 +1,7 @@
 import { AdvancedModule } from '../advanced/module';
 import { ConversationVM } from '../base/Components/Conversation/ConversationVM';
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
+import { lateView } from '../base/Components/Look/lateView';
 import { BaseModule } from '../base/module';
 import { EndpointID } from '../base/Service/Const';
 import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
@@ -22,6 +23,7 @@ import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
 import { MainPage } from './MainPage/MainPage';
 import { askForNotifications } from './notificationWish';
+import { guildSlot } from './Settings/guildSlot';
 import { startUp } from './startUp';
 import { swallowFiles } from './swallowFiles';
 
@@ -54,6 +56,11 @@ const main = () => (
 );
 
 export function start(): void {
+  guildSlot.Center = lateView(() =>
+    import('../hall/guild/certification/GuildCertificationCenter').then(
+      (module) => module.GuildCertificationCenter,
+    ),
+  );
   if (rtcP2PCallEnabled()) ZRApp.endpointManager.setMethod(EndpointID.startP2PCall, callFriend);
   startUp(modules, () => {
     registerCoreMenus();

@@ -5,6 +5,7 @@ import { lateView } from '../base/Components/Look/lateView';
 import { installGroupChannelInfoProviderFence } from '../base/Service/GroupChannelInfo';
 import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
+import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
@@ -12,13 +13,15 @@ import { ChannelTypeGroup } from '../im/wire';
 import { hallCommandListener } from './commandListener';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
 import { DataCenterMenuIcon, openDataCenter } from './dataCenter/DataCenterEmptyView';
+import { openDataCenterSource } from './dataCenter/source';
+import { HallSenderRoleTag } from './guild/members/HallSenderRoleTag';
 import { GuideRow } from './lineup/guide/GuideRow';
 import { HallReturnReminderLayer } from './lineup/reminders/HallReturnReminderLayer';
 import { HallBatchActionLayer } from './reports/batch/HallBatchActionLayer';
 import { HallGroupAnnouncement } from './settings/announcement/HallGroupAnnouncement';
 import { HallConversationMetadata } from './settings/conversationList/HallConversationMetadata';
 import { HallConversationStateBadge } from './settings/conversationList/HallConversationStateBadge';
-import { gatherBasicSettings, registerGroupSetting } from './settings/decorators';
+import { decorateGroupSection, gatherBasicSettings, registerGroupSetting } from './settings/decorators';
 import { HallEventMessageCell } from './settings/events/HallEventMessageCell';
 
 const HallBasicSettings = lateView(() =>
@@ -38,6 +41,17 @@ const ToolsMenu = lateView(
   null,
 );
 
+const GuildCertificationCenter = lateView(() =>
+  import('./guild/certification/GuildCertificationCenter').then((module) => module.GuildCertificationCenter),
+);
+const SummaryCard = lateView(
+  () => import('./guild/room/HallGroupSummaryCard').then((module) => module.HallGroupSummaryCard),
+  null,
+);
+const MemberCard = lateView(
+  () => import('./guild/members/HallMemberCard').then((module) => module.HallMemberCard),
+  null,
+);
 const DataCenterSidebar = lateView(
   () => import('./dataCenter/DataCenterSidebar').then((module) => module.DataCenterSidebar),
   null,
@@ -59,7 +73,8 @@ const BenefitRulesPage = lateView(() =>
   import('./finance/rules/BenefitRulesPage').then((module) => module.BenefitRulesPage),
 );
 
-const openFinance = () => ZRApp.routeRight.replaceToRoot(<FinanceCenter />);
+const openFinance = () =>
+  ZRApp.routeRight.replaceToRoot(<FinanceCenter onOpenSource={openDataCenterSource} />);
 const openBenefitRules = () => ZRApp.routeRight.replaceToRoot(<BenefitRulesPage />);
 
 /** A page over the whole width, by its entry in the sidebar and by its address. */
@@ -96,6 +111,12 @@ export class HallModule implements FeatureModule {
   init(): void {
     const { endpoints } = ZRApp;
     installGroupChannelInfoProviderFence();
+    decorateGroupSection(
+      'channel.subscribers',
+      'hall.member-card',
+      (context, section) =>
+        new Section({ rows: [new Row({ cell: MemberCard, properties: { context, section } })] }),
+    );
     gatherBasicSettings(HallBasicSettings);
     im.chatManager.addCMDListener(hallCommandListener);
     im.registerMessageContent(HALL_EVENT_CONTENT_TYPE, () => new HallEventMessageContent());
@@ -111,6 +132,8 @@ export class HallModule implements FeatureModule {
     ZRApp.route.register('/data-center', () => <DataCenterSidebar />);
     registerPage('finance', '财务中心', 'finance', 4000, openFinance);
     registerPage('welfare', '福利规则', 'welfare', 5000, openBenefitRules);
+    ZRApp.route.register('/guild-certification', () => <GuildCertificationCenter />);
+    registerGroupSetting('channel.hall.group-summary', SummaryCard, -100);
     endpoints.registerConversationListMetadata(
       'hall.guild.conversation-metadata',
       ({ channel }) => isGroup(channel) && <HallConversationMetadata groupNo={channel.channelID} />,
@@ -131,6 +154,12 @@ export class HallModule implements FeatureModule {
     endpoints.registerChannelHeaderBelowItem(
       'hall.chat.runtime-header',
       ({ channel }) => isGroup(channel) && <Lineup groupNo={channel.channelID} />,
+      100,
+    );
+    endpoints.registerMessageSenderAccessory(
+      'hall.message.sender-role',
+      ({ channel, uid }) =>
+        isGroup(channel) && uid && <HallSenderRoleTag groupNo={channel.channelID} uid={uid} />,
       100,
     );
     endpoints.registerConversationFloatingLayer(

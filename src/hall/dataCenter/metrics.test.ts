@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { DataCenterRecord, DataCenterStatisticCard, MetricDefinition } from '../core/records/dataCenter';
+import { isValidCorrectionReason, isValidRecordValue, isValidTextValue, isValidUid } from './checks';
+import {
+  changeText,
+  isSettledHourFact,
+  memberDisplayName,
+  metricColumns,
+  metricLabel,
+  metricLabelForColumn,
+  summaryCellText,
+} from './metrics';
+import { exportRangeFault, pageNumbers } from './view/exportRules';
+
+const metric = (changes: Partial<MetricDefinition>): MetricDefinition => ({ key: 'k', name: '', ...changes });
+
+test.each([
+  [{ name: '麦序时长', business_unit: 'cny', status: 'inactive' }, '麦序时长（元；已停用）'],
+  [{ business_unit: 'record', snapshot_status: 'unit_unknown' }, 'k（条）'],
+  [{ business_unit: 'other', unit: '', snapshot_status: 'unit_unknown' }, 'k（单位未知）'],
+  [{ name: '全麦', unit: '轮', snapshot_status: 'partial' }, '全麦（轮；快照缺失）'],
+])('the metric %j reads %s', (changes, label) => {
+  expect(metricLabel(metric(changes))).toBe(label);
+});
+
+test('metrics with one name are told apart, and cells count texts', () => {
+  const twice = [
+    metric({ name: '歌', method: 'text' }),
+    metric({ key: 'b', name: '歌', method: 'numeric_sum' }),
+  ];
+  expect(metricColumns(twice).map(({ name }) => name)).toEqual(['歌 · 文本', '歌 · 数值合计']);
+  const value = { key: 'k', numeric_value: '1234.50', record_count: '3' };
+  expect(summaryCellText(value, twice[0]!)).toBe('3');
+  expect(summaryCellText(value, metric({ unit: '元' }))).toBe('1,234.5元');
+  expect(summaryCellText(value, metric({ unit: '次' }))).toBe('1,234.5');
+  expect(summaryCellText(undefined, metric({ unit: '元' }))).toBe('0');
+});
+
+test('cards tell their change, and what they don’t know', () => {
+  const card = {
+    key: 'k',
+    name: '黑麦',
+    comparable: true,
+    change_percent: '-8.10',
+    change_direction: 'down',
+  };
+  expect(changeText(card as DataCenterStatisticCard)).toBe('较昨日 -8.1%');
+  expect(changeText({ ...card, comparable: false } as DataCenterStatisticCard)).toBe('较昨日 --');
+  const known = { ...card, column_id: 'c' } as DataCenterStatisticCard;
+  expect(metricLabelForColumn(known, [metric({ column_id: 'c', business_unit: 'count' })])).toBe(
+    '黑麦（次）',
+  );
+  expect(metricLabelForColumn(known, [])).toBe('黑麦（快照缺失）');
+  expect(memberDisplayName(' ', 'u_1', false)).toBe('未命名成员');
+});
+
+test.each([
+  ['-0', true],
+  ['0.50', true],
+  ['9'.repeat(16), true],
+  ['9'.repeat(17), false],
+  ['00', false],
+  ['1.234', false],
+  ['+1', false],
+  ['1e5', false],
+  ['１', false],
+])('the value %s', (value, valid) => {
+  expect(isValidRecordValue(value, false)).toBe(valid);
+});
+
+test('texts are measured as people and the service count them', () => {
+  expect([isValidTextValue('😀'.repeat(255)), isValidTextValue('😀'.repeat(256))]).toEqual([true, false]);
+  expect([isValidTextValue(' \n'), isValidTextValue('a\u0085')]).toEqual([false, false]);
+  expect([isValidCorrectionReason('字'.repeat(166)), isValidCorrectionReason('字'.repeat(167))]).toEqual([
+    true,
+    false,
+  ]);
+  expect([isValidCorrectionReason(' 字'), isValidUid('u_1 '), isValidUid('\ud800')]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+});
+
+test('only a fact of a settled hour is corrected with its hour', () => {
+  const fact = { source_type: 'hall.queue-segment.settle', metric_key: 'host_mic', slot_id: 's' };
+  expect(isSettledHourFact(fact as DataCenterRecord)).toBe(true);
+  expect(isSettledHourFact({ ...fact, slot_id: '' } as DataCenterRecord)).toBe(false);
+});
+
+test.each([
+  ['2026-01-31T16:00:00Z', '2026-03-03T16:00:00Z', ''],
+  [
+    '2026-01-31T15:59:00Z',
+    '2026-02-01T16:00:00Z',
+    '导出开始时间不能早于上一个完整自然月月初（2026-02-01 00:00）',
+  ],
+  ['2026-02-01T16:00:00Z', '2026-03-04T16:01:00Z', '单次导出最多支持 31 天，请缩小时间范围后重试'],
+])('an export from %s to %s', (startAt, endAt, fault) => {
+  expect(exportRangeFault({ startAt, endAt }, '2026-03-04')).toBe(fault);
+});
+
+test.each([
+  [1, 1, [1]],
+  [1, 13, [1, 2, 3, 4, 0, 13]],
+  [7, 13, [1, 0, 6, 7, 8, 0, 13]],
+  [13, 13, [1, 0, 10, 11, 12, 13]],
+])('at page %i of %i', (page, pages, shown) => {
+  expect(pageNumbers(page, pages)).toEqual(shown);
+});

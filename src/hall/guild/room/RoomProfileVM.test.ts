@@ -1,0 +1,117 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toast } from '../../../base/Components/Look/toast';
+import type { RoomProfile } from '../../core/records/guild';
+import { invalidateHallRoomProfile, putHallRoomProfile } from '../../core/roomProfiles';
+import { RoomProfileVM } from './RoomProfileVM';
+
+const type = (code: string) => ({ code, display_name: code });
+const profile = (version: string, changes: Partial<RoomProfile> = {}): RoomProfile => ({
+  group_no: 'g',
+  group_name: '晚风',
+  platform: { code: 'xingyu', display_name: '星语' },
+  platform_room_id: '880',
+  room_type: type('song'),
+  guild: { bound: false, guild_name: '', logo_asset_id: '' },
+  permissions: { can_edit: true, can_bind_guild: false },
+  version,
+  ...changes,
+});
+const bound = { guild: { bound: true, guild_name: '苍屿', logo_asset_id: '' } };
+
+/** Answers come when the test says so. */
+function later<Answer>() {
+  const waiting: { resolve: (answer: Answer) => void; reject: (error: Error) => void }[] = [];
+  const ask = vi.fn(() => new Promise<Answer>((resolve, reject) => waiting.push({ resolve, reject })));
+  const settle = async (act: (next: (typeof waiting)[0]) => void) => {
+    act(waiting.shift()!);
+    await new Promise((done) => setTimeout(done));
+  };
+  return {
+    ask,
+    answer: (answer: Answer) => settle(({ resolve }) => resolve(answer)),
+    fail: () => settle(({ reject }) => reject(new Error('冲突'))),
+  };
+}
+
+const reads = later<RoomProfile>();
+const writes = later<RoomProfile>();
+let vm: RoomProfileVM;
+const open = (initial?: RoomProfile) => {
+  vm = new RoomProfileVM('g', initial, undefined, {
+    getRoomProfile: reads.ask,
+    updateRoomProfile: writes.ask,
+    getRoomProfileOptions: async () => ({ platforms: [], room_types: [] }),
+  });
+  vm.didMount();
+};
+const shown = () => [vm.profile?.version, vm.profile?.room_type?.code, vm.profile?.guild.bound];
+
+beforeEach(() => {
+  for (const kind of ['success', 'error', 'warning'] as const) vi.spyOn(toast, kind).mockReturnValue();
+});
+afterEach(() => {
+  vm.didUnMount();
+  invalidateHallRoomProfile();
+  reads.ask.mockClear();
+});
+
+test('what is typed stays when another manager changes something else', async () => {
+  open();
+  await reads.answer(profile('1'));
+  vm.focused = 'room';
+  vm.type({ room: '90' });
+  putHallRoomProfile(profile('2', { room_type: type('male'), platform_room_id: '7', group_name: '新名' }));
+  expect([vm.room, vm.name, ...shown()]).toEqual(['90', '新名', '2', 'male', false]);
+});
+
+test('a first answer that comes after an own write is dropped', async () => {
+  open(profile('1'));
+  const saved = vm.saveType('male');
+  await writes.answer(profile('2', { room_type: type('male') }));
+  await saved;
+  await reads.answer(profile('1'));
+  expect(shown()).toEqual(['2', 'male', false]);
+});
+
+test.each([
+  ['older', '2', ['3', 'male', true]],
+  ['newer', '4', ['4', 'female', true]],
+])('a profile %s than the answer of a write that it came in', async (_, version, expected) => {
+  open();
+  await reads.answer(profile('1'));
+  const saved = vm.saveType('male');
+  putHallRoomProfile(profile(version, { room_type: type('female'), ...bound }));
+  expect(shown()).toEqual(['1', 'song', true]);
+  await writes.answer(profile('3', { room_type: type('male') }));
+  await saved;
+  expect(shown()).toEqual(expected);
+});
+
+test('a refused write shows what is stored now', async () => {
+  open();
+  await reads.answer(profile('1'));
+  const saved = vm.saveType('male');
+  await writes.fail();
+  await reads.answer(profile('5', { room_type: type('order') }));
+  expect([await saved, ...shown(), vm.writing]).toEqual([false, '5', 'order', false, false]);
+});
+
+test('a dropped copy is read again, and a profile that can’t be read isn’t asked for without end', async () => {
+  open();
+  await reads.answer(profile('1'));
+  invalidateHallRoomProfile('g');
+  expect(reads.ask).toHaveBeenCalledTimes(2);
+  await reads.fail();
+  expect(reads.ask).toHaveBeenCalledTimes(2);
+});
+
+test('names and numbers that can’t be saved go back without a request', async () => {
+  open();
+  await reads.answer(profile('1', { platform: null, platform_room_id: '' }));
+  vm.type({ name: '  ', room: '12' });
+  await vm.saveName('  ');
+  await vm.saveRoom('12');
+  expect([vm.name, vm.room]).toEqual(['晚风', '']);
+  expect(vi.mocked(toast.warning).mock.calls.flat()).toEqual(['厅名称不能为空', '请先选择平台']);
+});
