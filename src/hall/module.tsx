@@ -13,7 +13,6 @@ import { ChannelTypeGroup } from '../im/wire';
 import { hallCommandListener } from './commandListener';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
 import { DataCenterMenuIcon, openDataCenter } from './dataCenter/DataCenterEmptyView';
-import { openDataCenterSource } from './dataCenter/source';
 import { HallSenderRoleTag } from './guild/members/HallSenderRoleTag';
 import { GuideRow } from './lineup/guide/GuideRow';
 import { HallReturnReminderLayer } from './lineup/reminders/HallReturnReminderLayer';
@@ -73,8 +72,7 @@ const BenefitRulesPage = lateView(() =>
   import('./finance/rules/BenefitRulesPage').then((module) => module.BenefitRulesPage),
 );
 
-const openFinance = () =>
-  ZRApp.routeRight.replaceToRoot(<FinanceCenter onOpenSource={openDataCenterSource} />);
+const openFinance = () => ZRApp.routeRight.replaceToRoot(<FinanceCenter />);
 const openBenefitRules = () => ZRApp.routeRight.replaceToRoot(<BenefitRulesPage />);
 
 /** A page over the whole width, by its entry in the sidebar and by its address. */
