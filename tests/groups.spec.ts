@@ -46,6 +46,8 @@ const ofGroup = (manage = '') => [
 test('each kind of chat has its settings, each role its own, and they follow what others change', async ({
   corvale,
 }) => {
+  // Six pages of settings, one after the other.
+  test.slow();
   const page = await corvale.open('知夏');
   const expected: [chat: string, title: string, sections: string[]][] = [
     ['周末团建筹备', '聊天信息（6）', ofGroup('群管理 ')],
