@@ -126,7 +126,7 @@ test('a failed login says why, keeps what was typed and can be tried again', asy
   const fails = async () => {
     await button.click();
     // A service that never answers is given up after 20 seconds.
-    await expect(error).toHaveText('未知错误', { timeout: 25_000 });
+    await expect(error).toHaveText('登录失败，请稍后重试', { timeout: 25_000 });
     await expect(button).toBeEnabled();
     await expect(page.getByLabel('密码', { exact: true })).toHaveValue(password);
   };
