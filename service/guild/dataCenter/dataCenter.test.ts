@@ -19,7 +19,7 @@ let owner: Peer;
 let member: Peer;
 beforeAll(async () => {
   const startAt = Date.parse('2026-03-04T20:35:00+08:00');
-  service = await startTestService({ samples: ['hall', 'hallHistory'], startAt });
+  service = await startTestService({ samples: ['hall', 'hallHistory', 'reports'], startAt });
   [owner, member] = await Promise.all([service.login('阿鹿'), service.login('知夏')]);
 });
 afterAll(() => service.stop());
@@ -40,9 +40,11 @@ const write = (method: string, rest: string, body: object, peer = owner) =>
 const amountOf = (row: DataCenterRow | undefined, metric: string) =>
   row?.metrics.find(({ key }) => key === metric)?.numeric_value ?? '0';
 
+const names: Record<string, string> = { normal_mic: '普通', task_completed: '任务', all_mic: '全麦' };
+
 /** What each way to read says about one person, hour and metric. */
-async function everywhere(uid: string, slot_id: string, metric: string) {
-  const target = { target_uid: uid, slot_id };
+async function everywhere(uid: string, slot_id: string, metric: string, range: object = {}) {
+  const target = { target_uid: uid, slot_id, ...range };
   const summary = await read<DataCenterTable>('summaries', target);
   const daily = await read<DataCenterTable>('daily-details', target);
   const facts = await read<CursorPage<DataCenterRecord>>('records', { ...target, period_key: slot_id });
@@ -53,9 +55,7 @@ async function everywhere(uid: string, slot_id: string, metric: string) {
     headers: { token: owner.token },
   });
   const [head, row = ''] = (await csv.text()).trim().split('\r\n');
-  const column = head!
-    .split(',')
-    .findIndex((cell) => cell.includes(metric === 'normal_mic' ? '普通' : '任务'));
+  const column = head!.split(',').findIndex((cell) => cell.includes(names[metric]!));
   const values = [
     amountOf(summary.items[0], metric),
     amountOf(daily.items[0], metric),
@@ -96,6 +96,38 @@ it('summary, hours, facts and the exported table always agree', async () => {
   const correction = { base_revision: revision, reason: '提前下麦', changes };
   expect((await write('POST', `settled-hours/${slot_id}/corrections`, correction)).status).toBe(200);
   expect(await everywhere(uid, slot_id, 'normal_mic')).toEqual([0, 0, 0, 0]);
+});
+
+it('a report counts for each of its members until it is revoked', async () => {
+  const at = (path: string) => `hall/groups/${EVENING}/${path}`;
+  const context = (await owner.ask('GET', at('runtime-context'))).body;
+  const { statistic_types } = (await owner.ask('GET', at('settings'))).body.report;
+  const type = statistic_types.find(({ type_id }: { type_id: string }) => type_id === 'all_mic');
+  const { report_runtime_token } = context.report_submission;
+  const report = await owner.ask('POST', at('report-submissions'), {
+    schema_version: 2,
+    request_id: 'report',
+    statistic_type_id: type.type_id,
+    statistic_type_version: type.version,
+    value: '+2',
+    member_uids: [owner.uid, member.uid],
+    image_asset_ids: [],
+    runtime_context: { schema_version: 2, report_runtime_token },
+  });
+  const today = { start_at: '2026-03-03T16:00:00.000Z', end_at: '2026-03-04T16:00:00.000Z' };
+  const reported = { ...today, metric_keys: 'all_mic', include_revoked: true };
+  const { items } = await read<CursorPage<DataCenterRecord>>('records', reported);
+  const facts = items.filter(({ source_id }) => source_id === report.body.report_id);
+  expect(facts.map(({ uid }) => uid).sort()).toEqual([member.uid, owner.uid].sort());
+  const values = () => everywhere(member.uid, facts[0]!.slot_id!, 'all_mic', today);
+  expect(await values()).toEqual([2, 2, 2, 2]);
+
+  const path = at(`report-submissions/${report.body.report_id}/actions/revoke`);
+  const revoke = { schema_version: 2, request_id: 'revoke', reason: '填错' };
+  await owner.ask('POST', path, { ...revoke, expected_version: report.body.version });
+  expect(await values()).toEqual([0, 0, 0, 0]);
+  const after = await read<CursorPage<DataCenterRecord>>('records', reported);
+  expect(after.items.find(({ record_id }) => record_id === facts[0]!.record_id)?.revoked).toBe(true);
 });
 
 it('members see their own data and change nothing', async () => {
