@@ -1,0 +1,225 @@
+import type { Page } from '@playwright/test';
+import { uidOf } from '../service/seed/people.ts';
+import { chat, header, openChat } from './chat.ts';
+import { type Corvale, expect, test } from './fixture.ts';
+
+const EVENING = 'g_880367';
+const hall = '晚风电台 · 八点档';
+const at = (clock: string) => Date.parse(`2026-03-04T${clock}+08:00`);
+
+test.use({ serviceOptions: { controlled: true, samples: ['hall'], startAt: at('20:35:00') } });
+
+const action = (page: Page, name: string) => page.locator(`[data-hall-guide-action="${name}"]`);
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const pictures = ['scene-score', 'scene-stage', 'scene-city'].map((name) => `service/seed/files/${name}.jpg`);
+const requests = ({ control }: Corvale, method: string, part: string) =>
+  control!.requests.filter((request) => request.method === method && request.path.includes(part));
+
+interface Feed {
+  items: { submission: { images: unknown[]; member_uids: string[] } }[];
+}
+const feed = async (corvale: Corvale) =>
+  ((await corvale.request('阿鹿', 'GET', `hall/groups/${EVENING}/report-submissions`)) as Feed).items.map(
+    ({ submission }) => submission,
+  );
+
+async function startReport(page: Page, files: string[]): Promise<void> {
+  await openChat(page, hall);
+  await expect(button(page, '排档功能')).toBeVisible();
+  await action(page, 'report').click();
+  await button(page, '全麦').click();
+  await button(page, '一键报备').click();
+  await page.getByLabel('选择报备图片').setInputFiles(files);
+}
+
+test('a report whose answer was lost is sent again, and counts once', async ({ corvale }) => {
+  const page = await corvale.open('阿鹿');
+  await startReport(page, pictures.slice(0, 2));
+  await page.locator('.zr-hall-report-members').getByRole('button', { name: '阿鹿' }).click();
+  await button(page, '选择群成员 小满').click();
+  await page.getByRole('dialog', { name: '选择报备成员' }).getByRole('button', { name: '确定' }).click();
+  await button(page, '收光666').click();
+  corvale.control!.next(/^POST .*report-submissions$/, 'lose');
+  await button(page, '确定').click();
+  await expect(page.getByText('草稿已锁定。')).toBeVisible();
+  await button(page, '关闭全麦').click();
+  await expect(page.getByText('请先点击“重试确认”核对上次报备结果')).toBeVisible();
+  await expect(page.getByRole('textbox', { name: '报备分组' })).toBeDisabled();
+  await button(page, '重试确认').click();
+  await expect(page.locator('.zr-toast').getByText('报备成功')).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+
+  const [first, second, ...more] = requests(corvale, 'POST', '/report-submissions');
+  expect(more).toEqual([]);
+  expect(second.body).toEqual(first.body);
+  expect(await feed(corvale)).toMatchObject([
+    { images: [{}, {}], member_uids: [uidOf('阿鹿'), uidOf('小满')] },
+  ]);
+  expect(requests(corvale, 'POST', '/report-assets')).toHaveLength(2);
+  // The chat tells of it once.
+  await expect(page.locator('.zr-message-item').filter({ hasText: '全麦' })).toHaveCount(1);
+});
+
+test('pictures neither stay behind nor go missing when one leaves the chat', async ({ corvale }) => {
+  const page = await corvale.open('阿鹿');
+  const leaveDuring = async (matches: RegExp, skip = 0) => {
+    if (skip) corvale.control!.next(matches, { delay: 0 }, skip);
+    const held = corvale.control!.next(matches, 'hold');
+    await button(page, '确定').click();
+    await held.matched;
+    // As a notification would, since the dialog covers the list.
+    await chat(page, '苍屿公会 · 运营群').dispatchEvent('click');
+    await expect(header(page)).not.toContainText(hall);
+    held.release();
+  };
+  await startReport(page, pictures);
+  await leaveDuring(/^POST .*report-assets$/, 1);
+  await expect.poll(() => requests(corvale, 'DELETE', '/report-assets/').length).toBe(2);
+  expect(await feed(corvale)).toEqual([]);
+
+  await startReport(page, pictures);
+  await leaveDuring(/^POST .*report-submissions$/);
+  await expect.poll(async () => (await feed(corvale))[0]?.images.length).toBe(3);
+  expect(requests(corvale, 'DELETE', '/report-assets/')).toHaveLength(2);
+});
+
+test('who leaves is called back in time by the service’s clock', async ({ corvale }) => {
+  const path = `hall/groups/${EVENING}`;
+  const { queue } = (await corvale.request('阿鹿', 'GET', `${path}/settings`)) as {
+    queue: { version: string };
+  };
+  await corvale.request('阿鹿', 'PUT', `${path}/settings/queue`, {
+    schema_version: 1,
+    request_id: 'one-minute',
+    base_version: queue.version,
+    changes: { other: { report_return_minutes: 1 } },
+  });
+  const [page, second] = await Promise.all([corvale.open('白榆'), corvale.open('白榆')]);
+  // The service lives months before the windows do.
+  await Promise.all([openChat(page, hall), openChat(second, hall)]);
+  await expect(button(page, '排档功能')).toBeVisible();
+  await action(page, 'leave').click();
+  await button(page, '确认离场').click();
+  await expect(page.getByLabel('当前离场状态').getByRole('timer')).toHaveText(/01:00|00:5\d/);
+  for (const window of [page, second]) {
+    await expect(action(window, 'leave')).toHaveAttribute('aria-label', /已处于离场状态/);
+  }
+
+  const reads = () => requests(corvale, 'GET', `${EVENING}/overview`).length;
+  corvale.control!.advanceClock(56_000);
+  const about = { channelID: EVENING, channelType: 2, live: true };
+  corvale.control!.sendCommand(
+    { group: EVENING },
+    'hallRuntimeChanged',
+    { schema_version: 1, group_no: EVENING },
+    about,
+  );
+  await second.close();
+  await expect(page.getByText('已超时，请立即返场')).toBeVisible();
+  await page.waitForTimeout(2000);
+  const after = reads();
+  await page.waitForTimeout(5000);
+  expect(reads() - after).toBeLessThanOrEqual(1);
+
+  await button(page, '立即返场').click();
+  await expect(page.getByText('已返场')).toBeVisible();
+  await expect(page.getByLabel('当前离场状态')).toBeHidden();
+});
+
+test('two who plan the same hours don’t overwrite each other, and sign-ups disturb neither', async ({
+  corvale,
+}) => {
+  const [one, other] = await Promise.all([
+    corvale.open('阿鹿'),
+    corvale.open('江晚', { context: { timezoneId: 'America/Los_Angeles' } }),
+  ]);
+  const openPlan = async (page: Page) => {
+    await openChat(page, hall);
+    await button(page, '排档功能').click();
+    await page.getByRole('menuitem', { name: '主持人设置' }).click();
+    await page.getByText('18:00-00:00').click();
+    await expect(page.getByRole('button', { name: '结束时间' })).toContainText('24');
+  };
+  await Promise.all([openPlan(one), openPlan(other)]);
+  await one.getByRole('button', { name: '排档类型' }).click();
+  await one.getByRole('option', { name: '连档' }).click();
+  await button(one, '确认').click();
+  await expect(one.getByText('固定排档设置已保存')).toBeVisible();
+  const writes = () => requests(corvale, 'PUT', '/gear-schedules/');
+  expect(writes()[0].body).toMatchObject({ start_minute: 1080, end_minute: 0, gear_type: 'overnight' });
+
+  await other.getByRole('button', { name: '开始时间' }).click();
+  await other.getByRole('option', { name: '19' }).click();
+  await button(other, '确认').click();
+  await expect(other.getByText('固定排档已被更新，请确认最新设置后再次保存')).toBeVisible();
+  await expect(other.getByRole('button', { name: '排档类型' })).toContainText('连档');
+  await expect(other.getByRole('button', { name: '开始时间' })).toContainText('18');
+  expect(writes().map(({ status }) => status)).toEqual([200, 409]);
+
+  await button(other, '取消').click();
+  await button(other, '添加时间段').click();
+  // In Beijing it is half past eight.
+  await expect(other.getByRole('button', { name: '开始时间' })).toContainText(
+    String(new Date(Date.now() + 9 * 3_600_000).getUTCHours() || 24),
+  );
+  await other.getByRole('button', { name: '开始时间' }).click();
+  await other.getByRole('option', { name: '7', exact: true }).click();
+  const { booking_binding } = (await corvale.request(
+    '知夏',
+    'GET',
+    `hall/groups/${EVENING}/runtime-context`,
+  )) as {
+    booking_binding: { cycle: { cycle_id: string; queue_version: string } };
+  };
+  const { cycle_id, queue_version } = booking_binding.cycle;
+  await corvale.request('知夏', 'POST', `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships`, {
+    schema_version: 1,
+    request_id: 'sign-up',
+    expected_version: queue_version,
+  });
+  await expect(other.locator('.zr-hall-lineup-entry').filter({ hasText: '知夏' })).toBeVisible();
+  await expect(other.getByRole('button', { name: '开始时间' })).toContainText('7');
+});
+
+test('signing up in all favourite halls looks again before it sends', async ({ corvale }) => {
+  await corvale.request('知夏', 'PUT', `hall/favorite-groups/${EVENING}`);
+  const page = await corvale.open('知夏');
+  await openChat(page, hall);
+  await page.getByRole('tab', { name: '排档收藏' }).click();
+  await button(page, '一键排档').click();
+  const dialog = page.getByRole('dialog', { name: '一键排档' });
+  const send = dialog.getByRole('button', { name: '确定执行（1）' });
+  await expect(send).toBeEnabled();
+  const { booking_binding } = (await corvale.request(
+    '白榆',
+    'GET',
+    `hall/groups/${EVENING}/runtime-context`,
+  )) as {
+    booking_binding: {
+      cycle: {
+        cycle_id: string;
+        queue_version: string;
+        memberships: { uid: string; membership_id: string; version: string }[];
+      };
+    };
+  };
+  const { cycle_id, queue_version, memberships } = booking_binding.cycle;
+  const own = memberships.find(({ uid }) => uid === uidOf('白榆'))!;
+  await corvale.request(
+    '白榆',
+    'DELETE',
+    `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships/${own.membership_id}`,
+    {
+      schema_version: 1,
+      request_id: 'cancel',
+      expected_version: queue_version,
+      membership_version: own.version,
+    },
+  );
+  await send.click();
+  await expect(page.getByText('部分群聊的排档状态已更新，请重新确认')).toBeVisible();
+  expect(requests(corvale, 'POST', 'hall/batch/')).toEqual([]);
+  await send.click();
+  await expect(page.getByText('已完成 1 个群聊')).toBeVisible();
+  await expect(page.locator('.zr-hall-lineup-entry').filter({ hasText: '知夏' })).toBeVisible();
+});
