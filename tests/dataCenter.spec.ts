@@ -162,3 +162,23 @@ test('a search for hosts doesn’t run against a service that fails', async ({ c
   await page.waitForTimeout(500);
   expect(asked).toBe(1);
 });
+
+test.describe('with payments', () => {
+  const startAt = Date.parse('2026-11-18T20:35:00+08:00');
+  test.use({
+    serviceOptions: { controlled: true, startAt, samples: ['hall', 'hallHistory', 'reports', 'finance'] },
+  });
+
+  test('from the facts of a payment the way leads back to the halls', async ({ corvale }) => {
+    const page = await corvale.open('江晚');
+    await page.clock.setFixedTime(startAt);
+    await page.getByRole('button', { name: '财务中心' }).click();
+    await page.getByText('所有数据').click();
+    await page.getByText('查看明细').first().click();
+    await page.getByRole('button', { name: /^来源/ }).first().click();
+    await expect(page.getByRole('heading', { name: '数据汇总 · 财务来源' })).toBeVisible();
+    await expect(page.getByRole('cell', { name: '有效' }).first()).toBeVisible();
+    await page.getByRole('button', { name: '返回数据汇总' }).click();
+    await expect(page.getByRole('button', { name: '选择厅' })).toHaveText(/晚风电台/);
+  });
+});

@@ -88,6 +88,9 @@ export function clockOptionValues(count: number): string[] {
   return Array.from({ length: count }, (_, value) => padTwoDigits(value));
 }
 
+/** Its name among the pieces of the data centre's menu. */
+export const twoDigitOptions = clockOptionValues;
+
 /** Weeks begin on Monday here, though the month grid begins them on Sunday. */
 export function presetDateRange(preset: PeriodPreset, today: string): DateRange {
   const monday = addShanghaiDays(today, -((new Date(`${today}T00:00Z`).getUTCDay() + 6) % 7));

@@ -1,9 +1,9 @@
 import { Button } from 'antd';
 import { useState } from 'react';
-import { ZRApp } from '../../base/Service/ZRApp';
 import { HallApiClient } from '../core/api/HallApiClient';
+import { openDataCenter } from './DataCenterEmptyView';
 import { FactRecordManager } from './facts/FactRecordManager';
-import { clearDataCenterSource, type DataCenterSourceQuery, HALL_DATA_CENTER_ACTIVATE_EVENT } from './source';
+import { clearDataCenterSource, type DataCenterSourceQuery } from './source';
 import { instantText } from './times';
 import './financeSourceView.css';
 
@@ -18,7 +18,7 @@ export function FinanceSourceView({ source }: { source: DataCenterSourceQuery })
         <Button
           onClick={() => {
             clearDataCenterSource();
-            ZRApp.mittBus.emit(HALL_DATA_CENTER_ACTIVATE_EVENT);
+            openDataCenter();
           }}
         >
           返回数据汇总
