@@ -1,5 +1,7 @@
+import { MOMENT_COMMAND, type MomentCommand } from '../../src/cymoments/model/wire.ts';
 import { ChannelTypePerson, ContentType, type EventFrame, type WireMessage } from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
+import { mayStillSee } from '../moments/visibility.ts';
 import { channelID, channelType, groupOfChannel, people } from '../store/channels.ts';
 import { managersOf } from '../store/membership.ts';
 import type { Audience, EventRow, StoredMessage } from '../store/records.ts';
@@ -125,8 +127,12 @@ export class Events {
     }
   }
 
-  private concerns(uid: string, { n, to }: EventRow): boolean {
-    if (to.uids?.includes(uid)) return true;
+  private concerns(uid: string, { n, to, command }: EventRow): boolean {
+    if (to.uids?.includes(uid)) {
+      // It carries words and pictures of the moment, and may have been kept for long.
+      if (command?.cmd !== MOMENT_COMMAND) return true;
+      return mayStillSee(this.store, uid, (command.param as MomentCommand).moment_no);
+    }
     const member = to.group === undefined ? undefined : this.store.member(to.group, uid);
     return !!member && member.status === 1 && (n === 0 || member.joined < n);
   }

@@ -107,7 +107,7 @@ test('only own uploads are published, and a cover is there at once for everybody
   expect([shown.status, shown.headers.get('content-type')]).toEqual([200, 'image/jpeg']);
 });
 
-test('who was away hears of moments at the next start, once', async () => {
+test('who was away hears of the moments that are still there at the next start, once', async () => {
   const { 顾北: author, 南栖: reader } = peers;
   const leave = async (peer: Peer) => {
     const before = presences(author);
@@ -116,6 +116,7 @@ test('who was away hears of moments at the next start, once', async () => {
   };
   await leave(reader);
   const no = await publish({});
+  await author.ask('DELETE', `moments/${await publish({})}`);
   for (const missed of [[no], []]) {
     const page = new Peer(service.address, reader.uid, reader.token);
     await page.connect();

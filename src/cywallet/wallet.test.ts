@@ -3,10 +3,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { WalletApiClient } from './api/WalletApiClient';
 import { WalletApiError } from './api/WalletApiError';
 import { normalizeRechargeOrder, rechargeOrderDiscount } from './model/order';
-import type { RechargeOrder, RechargeOrderRequest } from './model/records';
+import type { RechargeOrder, RechargeOrderRequest, RechargeSKU } from './model/records';
 import { createWalletRequestId } from './model/requestId';
 import { WalletAccountStore } from './state/WalletAccountStore';
 import { type RechargeInput, WalletRechargeSession } from './state/WalletRechargeSession';
+import { WalletPageVM } from './views/WalletPageVM';
 
 const rejection = (status?: number, data?: object, msg = '未知错误') => ({
   error: { response: data && { status, data } },
@@ -223,6 +224,22 @@ describe('the recharge journal', () => {
     expect(session.getSnapshot()).toMatchObject({ order: { status: 'paid' }, error: undefined });
     expect(await session.start(tier('2'))).toBeDefined();
     expect(orders.size).toBe(3);
+  });
+
+  it('shows the order for what was chosen last, however fast', async () => {
+    const items = ['1', '2'].map((sku_no) => ({ sku_no }) as RechargeSKU);
+    const client = {
+      getOverview: async () => ({ recharge_enabled: true }),
+      listRechargeSKUs: async () => ({ recharge_enabled: true, items }),
+    } as never;
+    const page = new WalletPageVM(client, new WalletAccountStore(client, () => uid), open());
+    page.didMount();
+    await page.load();
+    for (const sku of items) page.choose({ kind: 'sku', sku });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(page.recharge).toMatchObject({ intent: { skuNo: '2' }, order: { status: 'created' } });
+    expect([...orders.values()].map(({ status }) => status)).toEqual(['canceled', 'created']);
+    page.didUnMount();
   });
 
   it('makes no other order while it is unknown how the last one ended', async () => {

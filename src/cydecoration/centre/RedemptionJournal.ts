@@ -52,6 +52,8 @@ export class RedemptionJournal {
   private sequence = 0;
   /** There is a record that nobody can read, so nothing is charged that may be paid already. */
   private isBlocked = false;
+  /** The record as this page last wrote or read it. */
+  private written: string | null = null;
 
   constructor(private readonly options: JournalOptions) {
     this.accountUID = options.getAccountUID();
@@ -86,7 +88,8 @@ export class RedemptionJournal {
     this.followAccount();
     if (this.snapshot.intent || !this.accountUID) return this.snapshot;
     try {
-      const record = readRecord(this.options.storage.getItem(decorationRedemptionKey(this.accountUID)));
+      this.written = this.options.storage.getItem(decorationRedemptionKey(this.accountUID));
+      const record = readRecord(this.written);
       if (!record) return this.snapshot;
       this.payload = record.payload;
       this.submitted = record.submitted;
@@ -161,7 +164,10 @@ export class RedemptionJournal {
     this.sequence += 1;
     this.payload = undefined;
     this.submitted = false;
-    this.options.storage.removeItem(decorationRedemptionKey(this.accountUID));
+    const { storage } = this.options;
+    const key = decorationRedemptionKey(this.accountUID);
+    // Another window may have charged since, and needs its record to learn how that ended.
+    if (storage.getItem(key) === this.written) storage.removeItem(key);
     this.change({ loading: false, error }, false);
   }
 
@@ -191,7 +197,9 @@ export class RedemptionJournal {
     const record = JSON.stringify({ intent, submitted, payload });
     try {
       this.options.storage.setItem(key, record);
-      return this.options.storage.getItem(key) === record;
+      if (this.options.storage.getItem(key) !== record) return false;
+      this.written = record;
+      return true;
     } catch {
       return false;
     }

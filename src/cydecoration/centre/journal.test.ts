@@ -113,6 +113,14 @@ describe('the redemption journal', () => {
     expect(stored.size).toBe(0);
   });
 
+  it('leaves the record of a charge that another window has made meanwhile', async () => {
+    open().begin(asked);
+    const finding = open().recover();
+    stored.set(key, 'of the other window');
+    await finding;
+    expect(stored.get(key)).toBe('of the other window');
+  });
+
   it('keeps a charge that the service has not heard of, but sends nothing that was tampered with', async () => {
     answer = { carriedOut: false, with: failure() };
     const first = open();

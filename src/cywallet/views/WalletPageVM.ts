@@ -21,6 +21,8 @@ export class WalletPageVM extends ProviderListener {
   waiting?: RechargeSelection;
   readonly reading = new LatestRead(() => this.notifyListener());
   private agreed = false;
+  /** Something else was chosen while an order was being made: it's ordered as soon as that is done. */
+  private isPostponed = false;
   private stops: (() => void)[] = [];
 
   constructor(
@@ -126,6 +128,9 @@ export class WalletPageVM extends ProviderListener {
       selection.kind === 'sku' ? { skuNo: selection.sku.sku_no } : { customAmount: selection.amount };
     const agreementVersion = this.overview?.agreement?.version;
     const key = rechargeSelectionKey(selection, channel);
+    const { loading, intent } = this.recharge;
+    this.isPostponed = loading && intent?.key !== key;
+    if (loading) return;
     this.session.start({ key, channel, ...bought, agreementVersion }, forceNewRequestId);
   }
 
@@ -143,7 +148,7 @@ export class WalletPageVM extends ProviderListener {
   }
 
   private readonly followRecharge = () => {
-    const { order, terminalNotified } = this.recharge;
+    const { order, terminalNotified, loading } = this.recharge;
     if (order && !isRechargeOrderPending(order) && !terminalNotified) {
       // First, since this calls here again.
       this.session.markTerminalNotified();
@@ -153,6 +158,11 @@ export class WalletPageVM extends ProviderListener {
       }
     }
     this.takeIntent();
+    if (this.isPostponed && !loading) {
+      this.isPostponed = false;
+      // Once the session is done with telling.
+      queueMicrotask(() => this.order());
+    }
     this.notifyListener();
   };
 }
