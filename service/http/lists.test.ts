@@ -45,6 +45,8 @@ it('favourites are kept, found, marked as used and dropped, each user’s for th
   await keep('k/1', 1, { content: '麦克风往后一拳' });
   await keep('k2', 1, { content: 'www.example.com' });
   await keep('k3', 4, { url: 'file/a.amr' });
+  // What somebody else has written may hold anything.
+  await keep('k4', 11, { title: { toString: 1 }, msgs: [] });
   const find = async (query: string) =>
     (await stranger.ask('GET', `favorites?${query}`)).body.items.map(
       (one: { unique_key: string }) => one.unique_key,
@@ -59,7 +61,7 @@ it('favourites are kept, found, marked as used and dropped, each user’s for th
   expect(await find('recent=1')).toEqual(['k/1']);
   const first = (await stranger.ask('GET', 'favorites?limit=2')).body;
   expect([first.items[0].unique_key, first.items.length, first.has_more]).toEqual(['k/1', 2, true]);
-  expect(await find(`limit=2&cursor=${first.next_cursor}`)).toHaveLength(1);
+  expect(await find(`limit=2&cursor=${first.next_cursor}`)).toHaveLength(2);
   expect((await a.ask('DELETE', 'favorites/k2')).status).toBe(400);
   expect((await stranger.ask('DELETE', 'favorites/k2')).status).toBe(200);
   expect(await find('kinds=link')).toEqual([]);

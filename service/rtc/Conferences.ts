@@ -11,6 +11,7 @@ import {
   type ServerFrame,
   type StreamRecord,
 } from '../../src/rtc/conference/wire.ts';
+import type { Service } from '../Service.ts';
 
 const TICKET_MS = 60_000;
 const HELLO_MS = 10_000;
@@ -33,6 +34,12 @@ interface Guest {
   patience?: NodeJS.Timeout;
 }
 
+const ofServices = new WeakMap<Service, Conferences>();
+
+export function conferencesOf(service: Service): Conferences {
+  return ofServices.get(service)!;
+}
+
 const newKey = () => randomBytes(24).toString('base64url');
 
 /**
@@ -47,7 +54,12 @@ export class Conferences {
   private stopped = false;
 
   /** `gone` hears of everybody who is in a room no longer, on whichever of their pages. */
-  constructor(private readonly gone: (room: string, uid: string) => void) {}
+  constructor(
+    service: Service,
+    private readonly gone: (room: string, uid: string) => void,
+  ) {
+    ofServices.set(service, this);
+  }
 
   /** Lets this person into this room, once and soon. */
   ticket(room: string, uid: string): string {
@@ -61,6 +73,14 @@ export class Conferences {
     return [...(this.rooms.get(room)?.values() ?? [])].some((guest) => guest.uid === uid);
   }
 
+  /** Whoever is out of the call hears no more of it, on whichever page; without a person, nobody does. */
+  close(room: string, uid?: string): void {
+    const isOut = (one: { room: string; uid: string }) =>
+      one.room === room && (uid === undefined || one.uid === uid);
+    for (const [key, ticket] of this.tickets) if (isOut(ticket)) this.tickets.delete(key);
+    for (const guest of [...this.keys.values()]) if (isOut(guest)) this.remove(guest);
+  }
+
   accept(socket: WebSocket): void {
     let guest: Guest | undefined;
     const late = setTimeout(() => guest || socket.terminate(), HELLO_MS).unref();
@@ -69,7 +89,7 @@ export class Conferences {
         if (!guest) {
           guest = this.greet(socket, JSON.parse(String(data)) as Hello);
           if (!guest) socket.close(CLOSED_UNKNOWN);
-        } else if (guest.socket === socket) this.hear(guest, String(data));
+        } else if (guest.socket === socket && this.keys.has(guest.key)) this.hear(guest, String(data));
       } catch {
         socket.close(1007);
       }
@@ -154,10 +174,10 @@ export class Conferences {
         this.mute(guest, frame);
         break;
       case 'peer':
-        this.find(guest, frame.to)?.line.send({ t: 'peer', from: guest.id, signal: frame.signal });
+        this.tellOne(guest, frame.to, { t: 'peer', from: guest.id, signal: frame.signal });
         break;
       case 'text':
-        this.find(guest, frame.to)?.line.send({ t: 'text', from: guest.id, text: String(frame.text) });
+        this.tellOne(guest, frame.to, { t: 'text', from: guest.id, text: String(frame.text) });
         break;
       case 'leave':
         this.remove(guest);
@@ -185,16 +205,20 @@ export class Conferences {
     this.tellOthers(guest, { t: 'muted', id, kind, muted: !!muted });
   }
 
-  private find(guest: Guest, id: string): Guest | undefined {
-    return this.rooms.get(guest.room)?.get(id);
+  private tellOne(guest: Guest, id: string, frame: ServerFrame): void {
+    const other = this.rooms.get(guest.room)?.get(id);
+    if (other) this.tell(other, frame);
   }
 
   private tellOthers(guest: Guest, frame: ServerFrame): void {
     for (const other of [...(this.rooms.get(guest.room)?.values() ?? [])]) {
-      if (other === guest) continue;
-      other.line.send(frame);
-      if (other.line.backlog > MOST_WAITING) this.remove(other);
+      if (other !== guest) this.tell(other, frame);
     }
+  }
+
+  private tell(guest: Guest, frame: ServerFrame): void {
+    guest.line.send(frame);
+    if (guest.line.backlog > MOST_WAITING) this.remove(guest);
   }
 
   private lost(guest: Guest, code: number): void {
@@ -209,6 +233,7 @@ export class Conferences {
     if (!guests?.delete(guest.id)) return;
     clearTimeout(guest.patience);
     this.keys.delete(guest.key);
+    guest.socket.close(CLOSED_UNKNOWN);
     if (!guests.size) this.rooms.delete(guest.room);
     for (const id of guest.streams.keys()) this.tellOthers(guest, { t: 'ended', id });
     this.tellOthers(guest, { t: 'left', id: guest.id });

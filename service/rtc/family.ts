@@ -4,8 +4,9 @@ import type { Family } from '../Family.ts';
 import type { Service } from '../Service.ts';
 import { uidOf } from '../seed/people.ts';
 import { channelKey } from '../store/channels.ts';
+import { conferencesOf } from './Conferences.ts';
 import { callResult, countUnanswered, noteAlive } from './rooms.ts';
-import { CONFERENCE_PATH, callRoutes, conferencesOf } from './routes.ts';
+import { CONFERENCE_PATH, callRoutes } from './routes.ts';
 import { callRows } from './rows.ts';
 
 /** Audio and video calls. */

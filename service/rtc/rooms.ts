@@ -12,6 +12,7 @@ import {
 import { Refusal } from '../http/Refusal.ts';
 import type { Service } from '../Service.ts';
 import { channelID, channelType } from '../store/channels.ts';
+import { conferencesOf } from './Conferences.ts';
 import { type CallRoom, callRows } from './rows.ts';
 
 /** A little more than pages let it ring, since theirs is the first word. */
@@ -95,7 +96,7 @@ export function refuse(service: Service, room: CallRoom, uid: string, reason: Re
   if (room.ended_at || statusOf(room, uid) !== invited) return;
   const next = setStatus(service, room, uid, out);
   tell(service, next, RoomCommand.refuse, { participant: uid });
-  if (betweenTwo(room) || isEmpty(next)) end(service, next, reason);
+  if (betweenTwo(room) || isDeserted(next)) end(service, next, reason);
 }
 
 export function cancel(service: Service, room: CallRoom, uid: string): void {
@@ -114,7 +115,7 @@ export function hangUp(service: Service, room: CallRoom, uid: string): void {
   else {
     const next = setStatus(service, room, uid, out);
     tell(service, next, RoomCommand.hangup, { participant: uid });
-    if (betweenTwo(room) || isEmpty(next)) end(service, next, 'cancel');
+    if (betweenTwo(room) || isDeserted(next)) end(service, next, 'cancel');
   }
 }
 
@@ -147,6 +148,7 @@ function end(service: Service, room: CallRoom, outcome: Outcome, at = service.cl
   for (const kind of ['rtc.unanswered', 'rtc.alive']) schedule.drop(kind, room.id);
   schedule.plan(clock.now() + KEPT_MS, 'rtc.forget', room.id);
   tell(service, ended, RoomCommand.ended, {});
+  conferencesOf(service).close(room.id);
   const rungLong = outcome === 'cancel' && at - room.created_at >= RUNG_LONG_SECONDS;
   const payload = callResult(ended, rungLong ? 'timeout' : outcome);
   const red_dot = payload.is_answered ? 0 : 1;
@@ -168,13 +170,21 @@ export function callResult(
   };
 }
 
-const isEmpty = ({ people }: CallRoom) => !people.some(({ status }) => status === inside);
+/** Nobody is there, nor will any two meet: the caller comes last, and others may have refused by then. */
+function isDeserted(room: CallRoom): boolean {
+  const left = room.people.filter(({ status }) => status !== out);
+  if (left.some(({ status }) => status === inside)) return false;
+  return left.length < 2 || statusOf(room, room.owner) === out;
+}
 
-function setStatus({ store, clock }: Service, room: CallRoom, uid: string, status: number): CallRoom {
+function setStatus(service: Service, room: CallRoom, uid: string, status: number): CallRoom {
+  const { store, clock } = service;
   const people = room.people.map((one) => (one.uid === uid ? { uid, status } : one));
   const together = people.filter((one) => one.status === inside).length > 1;
   const started_at = room.started_at || (together ? clock.seconds() : 0);
-  return callRows(store).rooms.patch(room.id, { people, started_at });
+  const next = callRows(store).rooms.patch(room.id, { people, started_at });
+  if (status === out) conferencesOf(service).close(room.id, uid);
+  return next;
 }
 
 /** Only those who are there hear it: what is told of a call is worth nothing later. */

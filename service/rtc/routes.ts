@@ -11,7 +11,6 @@ import { groupOf } from '../http/access.ts';
 import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import type { Routes } from '../http/server.ts';
-import type { Service } from '../Service.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Store } from '../store/Store.ts';
 import { Conferences } from './Conferences.ts';
@@ -22,21 +21,14 @@ export const CONFERENCE_PATH = '/rtc';
 const MOST_PEOPLE = 6;
 const reasons: RefuseReason[] = ['reject', 'busy', 'timeout'];
 
-const conferences = new WeakMap<Service, Conferences>();
-
-export function conferencesOf(service: Service): Conferences {
-  return conferences.get(service)!;
-}
-
 type InRoom = { Params: { id: string } };
 
 export const callRoutes: Routes = (api, service) => {
   const { store } = service;
-  const meetings = new Conferences((id, uid) => {
+  const meetings = new Conferences(service, (id, uid) => {
     const room = callRows(store).rooms.get(id);
     if (room) hangUp(service, room, uid);
   });
-  conferences.set(service, meetings);
   api.addHook('onClose', async () => meetings.stop());
   endRoomsLeftOpen(service);
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Signalling } from '../../src/rtc/conference/Signalling.ts';
-import type { ClientFrame, ServerFrame } from '../../src/rtc/conference/wire.ts';
+import { CLOSED_UNKNOWN, type ClientFrame, type ServerFrame } from '../../src/rtc/conference/wire.ts';
 import { RoomCommand } from '../../src/rtc/wire.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
@@ -50,6 +50,19 @@ async function meet(peer: Peer, room: string) {
   };
   const { self } = await find('joined');
   return { signalling, frames, find, self, isLost: () => lost };
+}
+
+/** Whether a join token still lets somebody in. */
+function enter(token: string): Promise<'in' | 'refused'> {
+  return new Promise((resolve) => {
+    const signalling = new Signalling(token, {
+      frame: () => {
+        signalling.close();
+        resolve('in');
+      },
+      lost: () => resolve('refused'),
+    });
+  });
 }
 
 test('a call between two is told to both sides as each sees it, and leaves one message', async () => {
@@ -130,13 +143,17 @@ test('a group call goes on without those who refuse or leave, and ends with the 
   const a = await service.connect('知夏');
   const b = await service.connect('小满');
   const c = await service.connect('江晚');
-  const room = await call(a, [b.uid, c.uid], true);
-  await step(a, room, 'joined');
+  const busy = await service.login('阿鹿');
+  const room = await call(a, [b.uid, c.uid, busy.uid], true);
+  // Before the caller, who is still asked for the microphone, is there.
+  await step(busy, room, 'refuse', { reason: 'busy' });
+  expect((await step(a, room, 'joined')).status).toBe(200);
   // Has answered, and is still asked for the microphone.
   const coming = await meet(b, room);
   // Whoever hasn't answered by now is counted as having refused.
   service.control.advanceClock(70_000);
   expect((await step(b, room, 'joined')).status).toBe(200);
+  await a.until(() => a.commands(RoomCommand.refuse).length > 1);
   expect((await a.command(RoomCommand.refuse)).payload.param).toMatchObject({ participant: c.uid });
   expect((await step(c, room, 'prejoin')).status).toBe(400);
   await step(a, room, 'hangup');
@@ -191,21 +208,46 @@ test('whoever is gone for ten seconds has hung up', async () => {
   one.signalling.close();
 });
 
+test('whoever has left a call is out of its conference, and comes in by no other page', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('小满');
+  const c = await service.connect('江晚');
+  const room = await call(a, [b.uid, c.uid], true);
+  const [one, two, three] = [await meet(a, room), await meet(b, room), await meet(c, room)];
+  for (const peer of [a, b, c]) await step(peer, room, 'joined');
+  const spare = (await step(b, room, 'prejoin')).body.token;
+  await step(b, room, 'hangup');
+  expect(await one.find('left')).toMatchObject({ id: two.self });
+  await vi.waitFor(() => expect(two.isLost()).toBe(true));
+  expect(await enter(spare)).toBe('refused');
+  expect([one.isLost(), three.isLost()]).toEqual([false, false]);
+  await step(a, room, 'hangup');
+  await step(c, room, 'hangup');
+  await vi.waitFor(() => expect([one.isLost(), three.isLost()]).toEqual([true, true]));
+});
+
+test('a participant who takes nothing in is let go, whoever speaks to them', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  const one = await meet(a, room);
+  const { address, key } = JSON.parse(atob((await step(b, room, 'prejoin')).body.token));
+  const deaf = new WebSocket(address);
+  const closed = new Promise((resolve) => deaf.on('close', resolve));
+  deaf.on('open', () => deaf.send(JSON.stringify({ key })));
+  const { participant } = await one.find('participant');
+  for (let count = 0; count <= 2_000; count += 1) {
+    one.signalling.send({ t: 'text', to: participant.id, text: '' });
+  }
+  expect(await closed).toBe(CLOSED_UNKNOWN);
+  one.signalling.close();
+});
+
 test('a join token opens one conference once', async () => {
   const a = await service.connect('知夏');
   const b = await service.connect('南栖');
   const { body } = await step(a, await call(a, [b.uid]), 'prejoin');
-  const enter = () =>
-    new Promise((resolve) => {
-      const signalling = new Signalling(body.token, {
-        frame: () => {
-          signalling.close();
-          resolve('in');
-        },
-        lost: () => resolve('refused'),
-      });
-    });
-  expect([await enter(), await enter()]).toEqual(['in', 'refused']);
+  expect([await enter(body.token), await enter(body.token)]).toEqual(['in', 'refused']);
 });
 
 test('no call outlives the service', async () => {

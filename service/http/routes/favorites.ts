@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/base/Utils/jsonValues.ts';
+import { isRecord, textOf } from '../../../src/base/Utils/jsonValues.ts';
 import { favoriteKind } from '../../../src/favorite/records.ts';
 import type { Favorite } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
@@ -76,8 +76,8 @@ export const favorites: Routes = (api, { store, clock }) => {
 };
 
 function searchText({ payload, author_name }: Favorite): string {
-  const { content = '', title = '', name = '' } = payload;
-  return `${content}\n${title}\n${name}\n${author_name}`.toLowerCase();
+  const { content, title, name, file_name } = payload;
+  return [content, title, name, file_name, author_name].map(textOf).join('\n').toLowerCase();
 }
 
 function view({ key, type, kind, payload, author_uid, author_name, created_at, used_at }: Favorite) {

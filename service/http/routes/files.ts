@@ -15,7 +15,7 @@ export const files: Routes = (api, { store, files }) => {
   api.get<Named>('/file/:name', open, (request, reply) => {
     const { name } = request.params;
     // Folders hold files that aren't everybody's to read.
-    if (name.includes('/')) throw new Refusal('文件不存在', 404);
+    if (/[\\/]/.test(name)) throw new Refusal('文件不存在', 404);
     return sendFile(request, reply, name, files.folder);
   });
   type Previewed = { Params: { '*': string }; Querystring: { filename?: string } };
