@@ -8,6 +8,7 @@ import type {
 } from '../../src/hall/core/records/finance.ts';
 import { validateBenefitRule, validateBenefitRuleSet } from '../../src/hall/finance/ruleChecks.ts';
 import { EVENING, PRACTICE } from '../hall/sampleHalls.ts';
+import { uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 import { centsOf } from './money.ts';
@@ -185,4 +186,33 @@ it('when the day ends, its settlement is issued after its last hour', async () =
   const after = await today();
   expect(after).toMatchObject({ status: 'issued', revision: '1' });
   expect(centsOf(after.total)).toBeGreaterThan(centsOf(before.total));
+});
+
+it("a newcomer's window shows to the newcomer and to managers only", async () => {
+  const set = await ask<BenefitRuleSet>(manager, 'GET', rules);
+  const night = set.rules.find(({ rule_no }) => rule_no === 'night')!;
+  const arrival = {
+    ...night,
+    rule_no: 'arrival',
+    category: 'acquisition',
+    qualification_window: { kind: 'newcomer' },
+    calculation: { ...night.calculation, reward_group: 'arrival' },
+  };
+  const saved = { base_version: set.version, rules: [...set.rules, arrival] };
+  await ask(manager, 'PUT', rules, write('r5', saved));
+  service.control.advanceClock(24 * 3_600_000);
+  await ask(manager, 'POST', `groups/${EVENING}/members`, { members: [uidOf('南栖')] });
+  const newcomers = async (peer: Peer, scope: string) => {
+    const path = `hall/finance/report?group_nos=${EVENING}&start_date=2026-11-20&end_date=2026-12-01&scope=${scope}`;
+    const { periods } = await ask<FinanceReport>(peer, 'GET', path);
+    return periods.filter(({ kind }) => kind === 'newcomer').map(({ window_id }) => window_id);
+  };
+  const window = `newcomer_${uidOf('南栖')}`;
+  expect(await newcomers(manager, 'all')).toEqual([window]);
+  expect(await newcomers(await service.login('南栖'), 'mine')).toEqual([window]);
+  expect(await newcomers(member, 'mine')).toEqual([]);
+  const again = { reason: '核对', request_id: 'web_settlement_3_a' };
+  const path = `${finance}/windows/${window}`;
+  expect((await member.ask('GET', `${path}?scope=mine`)).status).toBe(403);
+  expect((await member.ask('POST', `${path}/recalculate`, again)).status).toBe(403);
 });

@@ -1,4 +1,5 @@
 import type { BenefitRule } from '../../src/hall/core/records/benefitRules.ts';
+import type { DataScope } from '../../src/hall/core/records/dataCenter.ts';
 import type { PeriodRef, SettlementCycle, WindowKind } from '../../src/hall/core/records/finance.ts';
 import { settlementPeriodEnd, settlementPeriodStart } from '../../src/hall/finance/periods.ts';
 import { beijingDay, DAY, dayStart, HOUR, iso } from '../hall/rounds.ts';
@@ -54,6 +55,10 @@ export function calendarPeriod(store: Store, groupNo: string, cycle: SettlementC
   };
 }
 
+/** A newcomer's window is nobody else's business but the managers'. */
+export const mayKnow = ({ uid: newcomer }: Period, { uid, scope }: { uid: string; scope: DataScope }) =>
+  scope === 'all' || !newcomer || newcomer === uid;
+
 /** The day that a period counts for is its last one. */
 export const attributionDay = ({ end }: Pick<Period, 'end'>) => beijingDay(end - 1);
 
@@ -98,6 +103,8 @@ function nightsOf(store: Store, groupNo: string, day: number): Period[] {
     const { kind, overnight } = rule.qualification_window ?? {};
     if (kind !== 'overnight' || !overnight) continue;
     const { start_hour, end_hour } = overnight;
+    // Without a calculation a rule may still lack its hours.
+    if (![start_hour, end_hour].every((hour) => Number.isInteger(hour) && hour >= 0 && hour <= 23)) continue;
     const ref = `overnight_${day}_${start_hour}_${end_hour}`;
     const night = nights.get(ref) ?? {
       group_no: groupNo,

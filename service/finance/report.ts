@@ -16,7 +16,7 @@ import { factsOf } from '../hall/facts.ts';
 import { beijingDay, DAY, dayStart, iso } from '../hall/rounds.ts';
 import type { Service } from '../Service.ts';
 import { centsOf, sumOf } from './money.ts';
-import { attributionDay, currentRules, type Period, periodRef, periodsIn } from './periods.ts';
+import { attributionDay, currentRules, mayKnow, type Period, periodRef, periodsIn } from './periods.ts';
 import { resultOf } from './settlements.ts';
 import { ownRows, pageIn } from './settlementViews.ts';
 
@@ -90,7 +90,9 @@ function rangeOf(service: Service, query: ReportQuery, startDate: string, endDat
   const { store, clock } = service;
   const [from, to] = [dayOf(startDate), dayOf(endDate)];
   const settled = query.groupNos.flatMap((groupNo): Settled[] => {
-    const periods = periodsIn(store, groupNo, from, to, clock.now(), query.cycles);
+    const periods = periodsIn(store, groupNo, from, to, clock.now(), query.cycles).filter((period) =>
+      mayKnow(period, query),
+    );
     if (!periods.length) return daysWithoutRules(service, groupNo, from, to);
     return periods.map((period) => {
       const { status, revision, members } = resultOf(store, period)!;

@@ -17,7 +17,7 @@ import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import type { Routes } from '../http/server.ts';
 import { expectVersion } from '../http/versions.ts';
-import { CYCLES, calendarPeriod, currentRules, type Period, windowOf } from './periods.ts';
+import { CYCLES, calendarPeriod, currentRules, mayKnow, type Period, windowOf } from './periods.ts';
 import { pageOfReport, type ReportQuery, reportOf, snapshotOf } from './report.ts';
 import {
   applySource,
@@ -118,6 +118,8 @@ export const financeRoutes: Routes = (api, service) => {
     if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看该厅的全部人民币统计');
     return scope;
   };
+  /** Each once, or its money would count twice. */
+  const hallsIn = (fields: Fields) => [...new Set(fields.text('group_nos').split(',').filter(Boolean))];
   const limitOf = (fields: Fields, usual: number) => Math.min(Math.max(1, fields.int('limit', usual)), 100);
   const cycleOf = (fields: Fields): SettlementCycle => {
     const cycle = fields.text('cycle') as SettlementCycle;
@@ -133,7 +135,7 @@ export const financeRoutes: Routes = (api, service) => {
   /** A range of days over several halls, as its reader may see it. */
   const readReport = ({ uid, query }: FastifyRequest) => {
     const fields = new Fields(query);
-    const groupNos = fields.text('group_nos').split(',').filter(Boolean);
+    const groupNos = hallsIn(fields);
     if (!groupNos.length || groupNos.length > 20) throw invalid('请选择 1 至 20 个厅');
     const [scope] = groupNos.map((no) => scopeIn(uid, no, fields));
     const asked: ReportQuery = {
@@ -159,6 +161,8 @@ export const financeRoutes: Routes = (api, service) => {
     if (fault) throw invalid(fault);
     if (!['day', 'week_monday', 'week_wednesday', 'month'].includes(asked.granularity))
       throw invalid('时间粒度无效');
+    if (!['', 'previous_week', 'previous_day', 'custom'].includes(asked.comparison))
+      throw invalid('对比方式无效');
     const report = reportOf(service, asked);
     const snapshot = fields.text('snapshot', '');
     if (snapshot && snapshot !== snapshotOf(report))
@@ -178,7 +182,7 @@ export const financeRoutes: Routes = (api, service) => {
   api.get('/hall/finance/settlements/overview', async ({ uid, query }) => {
     const fields = new Fields(query);
     const [cycle, at, count] = [cycleOf(fields), instantOf(fields), fields.int('periods', 1)];
-    const groupNos = fields.text('group_nos').split(',').filter(Boolean);
+    const groupNos = hallsIn(fields);
     if (![1, 3, 6, 12].includes(count) || groupNos.length > 20 || groupNos.length * count > 60)
       throw invalid('厅数量与周期数最多为 60 个组合');
     const halls = groupNos.map((group_no) => {
@@ -201,9 +205,9 @@ export const financeRoutes: Routes = (api, service) => {
       const fields = new Fields(query);
       const scope = scopeIn(uid, params.no, fields);
       const period = periodOf(params, fields);
-      // A newcomer's window is nobody else's business but the managers'.
-      if (scope === 'mine' && period.uid && period.uid !== uid) throw denied();
-      return { fields, period, who: { uid, scope } };
+      const who = { uid, scope };
+      if (!mayKnow(period, who)) throw denied();
+      return { fields, period, who };
     };
     const resultFor = (period: Period, fields: Fields) => {
       const result = resultOf(store, period, fields.text('revision', '').replace(/^0$/, ''));
@@ -235,7 +239,7 @@ export const financeRoutes: Routes = (api, service) => {
         const period = periodOf(params, fields);
         const issued = calculationsOf(store, period).at(-1);
         if (!issued) throw invalid('该周期尚未完成计算，不能重新计算');
-        if (fields.has('base_revision'))
+        if (period.kind !== 'calendar')
           expectVersion(
             { version: issued.revision },
             fields.any('base_revision'),

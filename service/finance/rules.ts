@@ -51,6 +51,9 @@ const isRule = (value: unknown): value is BenefitRule =>
   ['rule_no', 'category', 'item_name', 'minimum_requirement', 'settlement_value', 'settlement_cycle'].every(
     (key) => typeof value[key] === 'string',
   ) &&
+  ['related_project_name', 'related_requirement'].every((key) =>
+    ['string', 'undefined'].includes(typeof value[key]),
+  ) &&
   (value.calculation === undefined || isPlainObject(value.calculation));
 
 /** The list as a whole, and each rule that isn't as it was: an old one may not fit today's metrics any more. */

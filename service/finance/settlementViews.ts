@@ -89,7 +89,7 @@ export function overviewView(
       const { status, members } = resultOf(store, period)!;
       const own = ownRows(members, scope, uid);
       const ended = period.end <= clock.now();
-      const isMissing = status === 'configuration_required' || (status === 'preview' && ended);
+      const isMissing = ended && (status === 'configuration_required' || status === 'preview');
       return { group_no, start: period.start, end: period.end, status, isMissing, members: own };
     }),
   );

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { formatDecimalText } from '../../base/Utils/decimals';
 import type { FinanceBucket } from '../core/records/finance';
 import {
@@ -105,6 +105,7 @@ export function FinanceTrendChart({ buckets, comparison, showLegend = true }: Fi
             className="zr-finance-trend-point"
             style={{ left: `${(point.x / frame.width) * 100}%`, top: `${(point.y / frame.height) * 100}%` }}
             aria-label={`${chartRangeLabel(point.range)} ${point.date}，${chartMetricLabel(point.metric)} ${formatDecimalText(point.value)} ${chartMetricUnit(point.metric)}`}
+            aria-describedby={point === active ? `${id}-tooltip` : undefined}
             onMouseEnter={() => setHovered(point.key)}
             onMouseLeave={() => setHovered('')}
             onFocus={() => setFocused(point.key)}
@@ -113,7 +114,7 @@ export function FinanceTrendChart({ buckets, comparison, showLegend = true }: Fi
             onKeyDown={(event) => onKeyDown(event, point)}
           />
         ))}
-        {active && <Tooltip point={active} points={points} frame={frame} />}
+        {active && <Tooltip id={`${id}-tooltip`} point={active} points={points} frame={frame} />}
         {points.length === 0 && <p className="zr-finance-trend-empty">当前范围暂无可用趋势数据</p>}
       </div>
       {comparison && (
@@ -204,13 +205,19 @@ function Series({ series, id, active }: { series: TrendSeries; id: string; activ
   );
 }
 
-function Tooltip({ point, points, frame }: { point: TrendPoint; points: TrendPoint[]; frame: ChartFrame }) {
+interface TooltipProps {
+  id: string;
+  point: TrendPoint;
+  points: TrendPoint[];
+  frame: ChartFrame;
+}
+
+function Tooltip({ id, point, points, frame }: TooltipProps) {
   const other = point.metric === 'amount' ? 'people' : 'amount';
   const beside = points.find((candidate) => candidate.key === `${point.range}-${other}-${point.index}`);
   const missing = other === 'amount' ? '未计算' : '不可用';
   const align = point.x < 0.25 * frame.width ? 'start' : point.x > 0.75 * frame.width ? 'end' : 'middle';
   const side = point.y < 86 ? 'below' : 'above';
-  const id = useId();
   return (
     <div
       id={id}

@@ -10,6 +10,7 @@ import {
   newBenefitRule,
   settledHourBinding,
 } from './ruleModel';
+import { withStep } from './rules/calculationState';
 
 const report = (key: string, unit: string, method = 'numeric_sum'): MetricDefinition => ({
   key,
@@ -138,6 +139,7 @@ describe('the calculation of one rule', () => {
       '非人民币 X 的百分比结算需填写正的元/单位折算系数（最多 12 位小数）',
     ],
     ['a staircase', tiered({}), ''],
+    ['a cap taken back', tiered({ staircase: withStep({ ...staircase, cap: '25' }, 'cap', '') }), ''],
     ['a staircase by hours', tiered(mic), '逐笔奖励和满档阶梯的 X 必须使用非小时报备指标'],
     [
       'a cap below the base',
@@ -164,6 +166,11 @@ describe('the rules of a hall together', () => {
       'another condition of taking part',
       [ranking(1, 1), ranking(2, 2, { participation_conditions: [condition] })],
       '同一榜单必须使用相同分数来源和共同参与条件',
+    ],
+    [
+      'no condition, said in two ways',
+      [ranking(1, 1), ranking(2, 2, { participation_conditions: null as never })],
+      '',
     ],
     ['the same tier twice', [rule({}), rule({})], '同一分类和周期的 single 规则不能重复最高档位'],
     ['two add-ons', [rule({ category: 'mic_reward_addon' }), rule({ category: 'mic_reward_addon' })], ''],

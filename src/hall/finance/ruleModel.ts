@@ -254,8 +254,8 @@ export const bindingSignature = (binding: MetricBinding | undefined) =>
   binding ? [binding.metric_key, binding.source, binding.unit, binding.method ?? ''].join('|') : '';
 
 /** The order of the conditions doesn't matter. */
-export const conditionsSignature = (conditions: CalculationCondition[] = []) =>
-  conditions
+export const conditionsSignature = (conditions?: CalculationCondition[] | null) =>
+  (conditions ?? [])
     .map(({ metric_key, binding, operator, value }) =>
       [metric_key, bindingSignature(binding), operator, canonicalDecimalText(value)].join('|'),
     )

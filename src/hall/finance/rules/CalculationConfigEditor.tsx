@@ -22,7 +22,7 @@ import {
   settledHourBinding,
   windowKindOf,
 } from '../ruleModel';
-import { calculationState, mayExcludeWinners, rankMetrics } from './calculationState';
+import { calculationState, mayExcludeWinners, rankMetrics, withStep } from './calculationState';
 import './calculationConfigEditor.css';
 
 interface CalculationConfigEditorProps {
@@ -235,7 +235,7 @@ function Form(props: CalculationConfigEditorProps & { calculation: RuleCalculati
     onChange({ ...rest, exclude_ranked_winners: false, rank_metric_key: '', rank_from: 0, rank_to: 0 });
   };
   const setStep = (key: keyof StaircaseParameters, text: string) =>
-    set({ staircase: { start: '', step: '', base_rate: '', increment: '', ...staircase, [key]: text } });
+    set({ staircase: withStep(staircase, key, text) });
 
   return (
     <>

@@ -1,4 +1,8 @@
-import type { CalculationCondition, RuleCalculation } from '../../core/records/benefitRules';
+import type {
+  CalculationCondition,
+  RuleCalculation,
+  StaircaseParameters,
+} from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import {
   bindingForMetric,
@@ -46,6 +50,17 @@ export function calculationState(
       ) ||
       (isReport(rank) && !fits(calculation.rank_binding, rank)),
   };
+}
+
+/** Only the cap may be left out, and an emptied field is how people take it back. */
+export function withStep(
+  staircase: StaircaseParameters | undefined,
+  key: keyof StaircaseParameters,
+  text: string,
+): StaircaseParameters {
+  const next = { start: '', step: '', base_rate: '', increment: '', ...staircase, [key]: text };
+  if (!next.cap) delete next.cap;
+  return next;
 }
 
 /** The scores that a board of this category may go by. */

@@ -134,9 +134,9 @@ export class Recalculation {
       const recorded = windowID
         ? findWindowRecalculation(groupNo, windowID)
         : findCalendarRecalculation(groupNo, cycle, settlement?.start_at ?? '');
-      if (!recorded) return;
-      this.reason = recorded.input.reason;
-      this.restored = true;
+      // A refusal for good has ended what was restored before: its reason may be changed again.
+      this.restored = recorded !== undefined;
+      if (recorded) this.reason = recorded.input.reason;
     } catch (failure) {
       this.fail(failure, '操作失败');
       this.canClear = true;

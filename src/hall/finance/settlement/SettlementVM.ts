@@ -222,11 +222,12 @@ export class SettlementVM extends ProviderListener {
     );
 
   private resetAccess(notice: string, blocked: boolean): void {
+    const hasSwitched = this.context.scope === 'all';
     this.accessGeneration += 1;
     this.notice = notice;
     this.blocked = blocked;
     this.enter({ scope: 'mine', revision: '', page: 1 });
-    void this.load(notice);
+    void this.load(hasSwitched);
   }
 
   private allow(): void {
@@ -268,8 +269,8 @@ export class SettlementVM extends ProviderListener {
     } else this.change({ groupNo: halls[0]?.group_no ?? '', windowID: '', page: 1, revision: '' });
   }
 
-  /** A notice stays until there is something to show in its place. */
-  private async load(keptNotice = ''): Promise<void> {
+  /** Why only one's own money is shown by now has to stay beside it, or nobody could read it. */
+  private async load(keepsNotice = false): Promise<void> {
     const { context, repository } = this;
     const { groupNo, windowID, cycle, scope, page, revision } = context;
     this.settlement = undefined;
@@ -289,7 +290,7 @@ export class SettlementVM extends ProviderListener {
           : repository.getBenefitSettlements(groupNo, { cycle, at: this.instant, ...query }),
       (settlement) => {
         this.settlement = settlement;
-        if (this.notice !== keptNotice || !keptNotice) this.notice = '';
+        if (!keepsNotice) this.notice = '';
       },
       (failure) => {
         ({ status, message } = HallApiError.from(failure));
