@@ -77,6 +77,33 @@ it('ends a running lineup with its mode, and knows nothing of the hours in betwe
   await toggle(false);
   expect(await context()).toMatchObject({ serving_binding: null, booking_binding: null });
   service.control.advanceClock(90 * MINUTE);
+  expect((await owner.ask('GET', `hall/groups/${PRACTICE}/thanks`)).body).toMatchObject({
+    can_configure: false,
+  });
   await toggle(true);
   expect(await places('serving')).toEqual(['小满 fixed']);
+});
+
+it('draws those who stand first among the quick ones, and again when sign-up begins anew', async () => {
+  const quick = [await service.login('糯米'), await service.login('半夏')];
+  const rules = { speed_priority_enabled: true, speed_priority_count: 2, random_speed_pick_enabled: true };
+  await change({ repair_queue: rules });
+  const { server_time, serving_binding } = await context();
+  const hour = Date.parse(serving_binding!.segment!.planned_end_at);
+  service.control.advanceClock(hour - Date.parse(server_time));
+  expect(await places('booking')).toEqual(['小满 continuous']);
+  for (const peer of quick) await join(peer);
+  service.control.advanceClock(11_000);
+  expect((await places('booking')).map((place) => place.split(' ')[1])).toEqual([
+    'speed',
+    'speed',
+    'continuous',
+  ]);
+
+  const { cycle_id, queue_version } = (await context()).booking_binding!.cycle!;
+  const body = { expected_version: queue_version };
+  expect((await write(owner, 'POST', `queue-cycles/${cycle_id}/actions/requeue`, body)).status).toBe(200);
+  await join(quick[0]!);
+  service.control.advanceClock(11_000);
+  expect(await places('booking')).toEqual(['糯米 speed']);
 });

@@ -5,7 +5,7 @@ import type { Service } from '../Service.ts';
 import { groupKey } from '../store/channels.ts';
 import { endAway } from './away.ts';
 import { settleHour } from './facts.ts';
-import { Lineup } from './lineup.ts';
+import { Lineup, SPEED_MS } from './lineup.ts';
 import { cycleOf, openAways, placesOf, roundAt, roundsIn, roundTimes, standbyOf } from './lookups.ts';
 import { DAY, HOUR, iso, MINUTE, type Round } from './rounds.ts';
 import { hallRows, type Place } from './rows.ts';
@@ -20,7 +20,6 @@ const FRESH_MS = 10 * MINUTE;
 /** Whoever comes back after longer finds the halls of the last weeks. */
 const LONGEST_REPLAY_MS = 35 * DAY;
 const EFFECT_MS = 3_000;
-const SPEED_MS = 10_000;
 /** Places of older rounds are only of interest as facts. */
 const KEPT_ROUNDS_MS = 3 * DAY;
 const KEPT_TASKS_MS = 8 * DAY;
@@ -78,7 +77,7 @@ export function replan(service: Service, groupNo: string): void {
 function openSignUp(service: Service, round: Round, fresh: boolean): void {
   const { store, clock } = service;
   const { group_no, fixed_member_uids } = round.occurrence;
-  const { publish_insert, repair_queue, other } = hallOf(store, group_no);
+  const { publish_insert, other } = hallOf(store, group_no);
   const { cycles } = hallRows(store);
   cycles.put(round.cycle_id, { ...cycleOf(store, round), opened: true });
   const lineup = new Lineup(service, SYSTEM_UID, group_no, round);
@@ -93,12 +92,12 @@ function openSignUp(service: Service, round: Round, fresh: boolean): void {
       if (goesOn) lineup.give(uid, { entry_kind, source_kind: 'continuous', option });
     }
   }
-  if (repair_queue.speed_priority_enabled && repair_queue.random_speed_pick_enabled) {
-    service.schedule.plan(clock.now() + SPEED_MS, 'hall.speed', `${group_no}|${round.start}`);
-  }
+  lineup.planDraw();
   if (service.living) signUpSamples(service, round);
   tellRuntime(service, group_no);
-  if (fresh && publish_insert.mention_all_on_publish) {
+  // A hall that is switched on within an hour gets that hour, too, though nobody can sign up for it any more.
+  const isOpen = clock.now() < roundTimes(store, round).close;
+  if (fresh && isOpen && publish_insert.mention_all_on_publish) {
     const payload = { type: 1, content: '@所有人 排麦已开放，快来报名', mention: { all: 1 as const } };
     service.chat.post({ channel: groupKey(group_no), from: SYSTEM_UID, payload });
   }

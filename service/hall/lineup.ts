@@ -41,6 +41,7 @@ import { addTask, dropTask, tasksChanged } from './tasks.ts';
 import { cycleView } from './views.ts';
 
 const CONFLICT = HallErrorCode.runtimeConflict;
+export const SPEED_MS = 10_000;
 
 /** One request about a round: who asks, what the round looks like to them, and when. */
 export class Lineup {
@@ -151,11 +152,11 @@ export class Lineup {
     const reason = boughtSlotRefusal(rule, option.value, this.now);
     if (reason) throw invalid(reason);
     const holder = cycle.memberships.find(({ bought_slot }) => bought_slot === slot);
-    if (holder && (holder.is_serving || (holder.task_priority ?? -1) >= option.sort_order)) {
-      throw invalid('该位置已被更高或相同的任务档位买下');
-    }
-    this.seat({ uid, entry_kind: 'task', source_kind: 'buy', option, bought: rule.slot }, holder);
-    return this.taken('hall.queue-cycle.membership.bought-slot', uid, holder);
+    // Among those who want this place, its holder is protected as anybody is in a full list.
+    const out = holder && this.weakest(uid, option.sort_order, { ...holder, bought_slot: '' });
+    if (holder && !out) throw invalid('该位置已被买下，所选任务不能顶替');
+    this.seat({ uid, entry_kind: 'task', source_kind: 'buy', option, bought: rule.slot }, out);
+    return this.taken('hall.queue-cycle.membership.bought-slot', uid, out);
   }
 
   /** A top card lifts its owner, or brings them in. */
@@ -262,6 +263,7 @@ export class Lineup {
     this.empty();
     const before = cycleOf(this.service.store, this.round);
     this.rows.cycles.put(before.cycle_id, { ...before, shift: before.shift + shift });
+    this.planDraw();
     this.changed();
   }
 
@@ -298,11 +300,21 @@ export class Lineup {
     return true;
   }
 
+  /** Sign-up begins: where chance decides who was quick, it does so once the first seconds are over. */
+  planDraw(): void {
+    const { store, schedule } = this.service;
+    const rules = hallOf(store, this.groupNo).repair_queue;
+    if (!rules.speed_priority_enabled || !rules.random_speed_pick_enabled) return;
+    schedule.plan(this.at + SPEED_MS, 'hall.speed', `${this.groupNo}|${this.round.start}`);
+  }
+
   /** Those who were quick stand right behind the top cards, and owe the task that goes with it. */
   lift(places: Place[]): void {
-    for (const { membership_id, uid, task_id, task_value } of places) {
+    const first = this.after(isAhead);
+    for (const [index, { membership_id, uid, task_id, task_value }] of places.entries()) {
       const value = this.speedValue(task_value);
-      const position = this.after(isAhead);
+      // All of them fit between two places, in the order in which they were drawn.
+      const position = first + index / (2 * places.length);
       const change = { source_kind: 'speed', position, task_value: value, version: this.version() };
       const task = addTask(this.service, uid, this.round, value, task_id);
       this.rows.places.patch(membership_id, { ...change, task_id: task });
@@ -499,9 +511,10 @@ export class Lineup {
     });
   }
 
-  /** The position right behind everybody of whom `test` holds: those of one sort stand together. */
+  /** The position right behind the last one of whom `test` holds, whoever else has come to stand among them. */
   private after(test: (place: Place) => boolean): number {
-    return placesOf(this.service.store, this.cycle.cycle_id).filter(test).length + 0.5;
+    const last = placesOf(this.service.store, this.cycle.cycle_id).findLast(test);
+    return (last?.position ?? 0) + 0.5;
   }
 
   private empty(): void {

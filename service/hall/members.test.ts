@@ -65,6 +65,8 @@ it('whoever runs the hall passes value for others, and leaves a record with them
   const owner = await service.login(helped.display_name as SeedName);
   const { progress_records } = await get<HallMyTasks>(owner, 'tasks/mine');
   expect(progress_records[0]).toMatchObject({ record_kind: 'task_help', task_value, removable: false });
+  const { items } = await get<{ items: object[] }>(owner, 'tasks/mine/progress-records?limit=0');
+  expect(items).toHaveLength(1);
 });
 
 it('a card brings its owner to the top once; others can’t be used', async () => {

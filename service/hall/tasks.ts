@@ -216,7 +216,10 @@ export function revokeProgress(
   if (progress.status === 'revoked') throw stale('任务记录已移除');
   for (const [taskID, part] of progress.parts) {
     const task = rows.tasks.get(taskID);
-    if (task && task.status !== 'void') change(service, task, task.done - part);
+    if (!task || task.status === 'void') continue;
+    change(service, task, task.done - part);
+    // It may have gone on to somebody else, together with the place.
+    if (task.uid !== uid) tasksChanged(service, groupNo, task.uid);
   }
   rows.progress.patch(id, { status: 'revoked', version: String(store.next()) });
   revokeFact(store, id);

@@ -8,6 +8,7 @@ import { denied, invalid, missing } from './access.ts';
 import { nameIn, roundAt } from './lookups.ts';
 import { HOUR, iso } from './rounds.ts';
 import { hallRows, type Thanks } from './rows.ts';
+import { hallOf } from './settings.ts';
 import { sendHallMessage } from './signals.ts';
 import { permissionsIn } from './views.ts';
 
@@ -15,6 +16,7 @@ const EFFECT_MS = 10_000;
 const MOST_TARGETS = 100;
 
 function runsHall({ store, clock }: Service, uid: string, groupNo: string): boolean {
+  if (!hallOf(store, groupNo).mode.enabled) return false;
   const hosts = roundAt(store, groupNo, clock.now())?.occurrence.host_uids ?? [];
   return permissionsIn(store, uid, groupNo, hosts).can_manage_queue;
 }
@@ -28,8 +30,9 @@ function view(store: Store, { by: _by, created_at, expires_at, ...thanks }: Than
 export function thanksView(service: Service, uid: string, groupNo: string) {
   const { store, clock } = service;
   const now = clock.now();
+  const { enabled } = hallOf(store, groupNo).mode;
   const mine = [...hallRows(store).thanks.values()].filter(
-    (one) => one.group_no === groupNo && one.target_uid === uid && one.status === 'pending',
+    (one) => enabled && one.group_no === groupNo && one.target_uid === uid && one.status === 'pending',
   );
   return {
     system_uid: SYSTEM_UID,

@@ -36,7 +36,8 @@ export const memberRoutes: Routes = (api, service) => {
   api.get<WithNo>('/hall/groups/:no/tasks/mine/progress-records', async ({ uid, params: { no }, query }) => {
     hallMember(store, uid, no);
     const fields = new Fields(query);
-    return progressPage(store, no, uid, fields.text('cursor', ''), Math.min(fields.int('limit', 20), 100));
+    const limit = Math.min(Math.max(1, fields.int('limit', 20)), 100);
+    return progressPage(store, no, uid, fields.text('cursor', ''), limit);
   });
 
   api.post(

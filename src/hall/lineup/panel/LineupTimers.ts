@@ -62,7 +62,10 @@ export class LineupTimers {
     clearTimeout(this.appearance);
     this.appearanceEnds = this.contexts.getState().publicAppearanceDeadline ?? 0;
     const left = this.appearanceEnds - Date.now();
-    if (left > 0) this.appearance = setTimeout(() => this.contexts.scheduleReload(), left);
+    if (left > 0) {
+      const reload = () => this.contexts.scheduleReload();
+      this.appearance = setTimeout(reload, Math.min(left, LONGEST_TIMER_MS));
+    }
   }
 
   private readonly deadlinePassed = () => {
