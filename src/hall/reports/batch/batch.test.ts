@@ -8,7 +8,14 @@ import type { HallCycleRuntimeContext, HallRuntimeOverview } from '../../core/re
 import { HALL_BATCH_COMPLETED_EVENT } from '../../core/signals';
 import { BatchAwayVM } from './BatchAwayVM';
 import { BatchSendVM } from './BatchSendVM';
-import { awayRefusal, awayVerdict, dedupeBatchTargets, queueVerdict } from './batch';
+import {
+  awayRefusal,
+  awayVerdict,
+  dedupeBatchTargets,
+  preflightAway,
+  preflightQueue,
+  queueVerdict,
+} from './batch';
 
 const at = (clock: string) => `2026-03-04T${clock}:00+08:00`;
 
@@ -52,6 +59,7 @@ const reason = (verdict: unknown) => (typeof verdict === 'string' ? verdict : 'y
 it.each([
   ['yes', context()],
   ['暂无可排的下一档麦序', { server_time: '', booking_binding: null } as unknown as HallCycleRuntimeContext],
+  ['暂无可排的下一档麦序', undefined],
   ['该场次主持人无需排麦', context({ permissions: { is_current_host: true } })],
   ['没有自助排麦权限', context({ permissions: {} })],
   ['已在该档麦序中', context({ standby_memberships: [place()] })],
@@ -191,6 +199,20 @@ it('what nobody answered goes out again under its name; only what may be tried a
   expect(ids[1]).toBe(ids[0]);
   expect([...vm.selected]).toEqual(['g1']);
   expect(told).toEqual(['断了', '成功 43 个，失败 2 个']);
+});
+
+it('a group that never was a hall is no failure', async () => {
+  const repository = {
+    getRuntimeOverview: async () => ({ hall_enabled: false }),
+    getCycleRuntimeContext: async () => {
+      throw new HallApiError(404, 'HALL_RESOURCE_NOT_FOUND', '该群聊没有开启过排档');
+    },
+  } as unknown as HallApiClient;
+  const checks = [preflightQueue, preflightAway].map((check) => check(repository, targets[0], 'me'));
+  expect((await Promise.all(checks)).map(({ reason, error }) => reason + error)).toEqual([
+    '暂无可排的下一档麦序',
+    '当前群聊未开启排档功能',
+  ]);
 });
 
 it('leaving goes on where it failed', async () => {

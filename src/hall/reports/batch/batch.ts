@@ -11,6 +11,7 @@ import type {
 import type { HallCycleRuntimeContext, HallRuntimeOverview } from '../../core/records/runtime';
 import { pickHallBinding } from '../../core/runtime/bindings';
 import { HALL_BATCH_COMPLETED_EVENT, type HallBatchCompleted } from '../../core/signals';
+import { readRuntimeContext } from '../readContext';
 
 export type BatchTarget = HallBatchAction['targets'][number];
 export type BatchActionKind = HallBatchAction['action'];
@@ -93,7 +94,7 @@ export function preflightQueue(
   uid: string,
 ): Promise<BatchPreflight<BatchQueueEntry>> {
   return preflight(target, async () =>
-    queueVerdict(target.groupNo, await repository.getCycleRuntimeContext(target.groupNo), uid),
+    queueVerdict(target.groupNo, await readRuntimeContext(repository, target.groupNo), uid),
   );
 }
 
@@ -115,7 +116,7 @@ export function preflightAway(
   const { groupNo } = target;
   return preflight(target, async () => {
     const [context, overview] = await Promise.all([
-      repository.getCycleRuntimeContext(groupNo),
+      readRuntimeContext(repository, groupNo),
       repository.getRuntimeOverview(groupNo),
     ]);
     return awayRefusal(overview) || awayVerdict(groupNo, context, uid);
@@ -125,7 +126,7 @@ export function preflightAway(
 /** Whether the user can sign up for the next round of a hall. */
 export function queueVerdict(
   group_no: string,
-  context: HallCycleRuntimeContext,
+  context: HallCycleRuntimeContext | undefined,
   uid: string,
 ): Verdict<BatchQueueEntry> {
   const { cycle, segment } = pickHallBinding(context, 'booking') ?? {};
@@ -135,7 +136,7 @@ export function queueVerdict(
   const places = [...(cycle.memberships ?? []), ...(cycle.standby_memberships ?? [])];
   if (uid && places.some((place) => place.uid === uid)) return '已在该档麦序中';
   const [now, open, close] = timesOf(
-    context.server_time,
+    context?.server_time,
     cycle.collection_open_at,
     cycle.collection_close_at,
   );
@@ -171,13 +172,13 @@ const runningStates = ['open', 'active', 'running', 'serving'];
 /** The place that the user would leave. */
 export function awayVerdict(
   group_no: string,
-  context: HallCycleRuntimeContext,
+  context: HallCycleRuntimeContext | undefined,
   uid: string,
 ): Verdict<BatchAwaySession> {
   const none = '当前服务中的麦序里没有你的有效名单';
   const { cycle, occurrence } = pickHallBinding(context, 'serving') ?? {};
   if (!cycle || !occurrence || !runningStates.includes(occurrence.state?.toLowerCase() ?? '')) return none;
-  const [now, start, end] = timesOf(context.server_time, cycle.coverage_start_at, cycle.coverage_end_at);
+  const [now, start, end] = timesOf(context?.server_time, cycle.coverage_start_at, cycle.coverage_end_at);
   if (['settled', 'cancelled'].includes(cycle.state) || !(start <= now && now < end)) return none;
   const place = [...(cycle.memberships ?? []), ...(cycle.standby_memberships ?? [])].find(
     (one) => one.uid === uid && ['eligible', 'standby'].includes(one.state),

@@ -5,10 +5,11 @@ import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { loadHallGroupMembers } from '../../core/groupMembers';
 import type { HallGearSchedule } from '../../core/records/reports';
-import type { HallCycleRuntimeContext, HallGear } from '../../core/records/runtime';
+import type { HallGear } from '../../core/records/runtime';
 import type { HallGroupSettings } from '../../core/records/settings';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import type { FixedGearMember } from '../../core/views/FixedGearMemberModal';
+import { readRuntimeContext } from '../readContext';
 import {
   clockToMinute,
   defaultScheduleWindow,
@@ -108,7 +109,7 @@ export class HostSettingsVM extends ProviderListener {
         Promise.all([
           loadHallGroupMembers(groupNo),
           repository.getSettings(groupNo).catch(hallRequestErrorText),
-          repository.getCycleRuntimeContext(groupNo).catch(noContext),
+          readRuntimeContext(repository, groupNo),
           repository.getGearSchedules(groupNo),
         ]),
       ([members, settings, context, { items }]) => {
@@ -331,9 +332,4 @@ function fieldsOf({ start, end, type, hosts, fixed }: ScheduleForm) {
     host_uids: hosts,
     fixed_member_uids: fixed,
   };
-}
-
-function noContext(failure: unknown): HallCycleRuntimeContext | undefined {
-  if (HallApiError.from(failure).status === 404) return undefined;
-  throw failure;
 }

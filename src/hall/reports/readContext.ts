@@ -1,0 +1,16 @@
+import type { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError } from '../core/api/HallApiError';
+import type { HallCycleRuntimeContext } from '../core/records/runtime';
+
+/** The rounds of a group; nothing for one that never was a hall. */
+export async function readRuntimeContext(
+  repository: Pick<HallApiClient, 'getCycleRuntimeContext'>,
+  groupNo: string,
+): Promise<HallCycleRuntimeContext | undefined> {
+  try {
+    return await repository.getCycleRuntimeContext(groupNo);
+  } catch (failure) {
+    if (HallApiError.from(failure).status === 404) return undefined;
+    throw failure;
+  }
+}
