@@ -164,13 +164,18 @@ test('thanks are sent once, and nobody can pretend to send them', async ({ corva
   const page = await openHall(corvale, '知夏');
   const effect = page.getByRole('dialog', { name: '感谢效果' });
   const card = page.getByRole('button', { name: /^一键感谢/ });
+  await expect(card).toBeVisible();
+  // Else the next reading takes the card away.
+  await page.route('**/thanks', (route) => route.abort());
   const bodies = bodiesOf(page, '/activate');
   corvale.control!.next('/activate', 'lose');
   await card.click();
   await expect(effect).toBeVisible();
   await effect.getByRole('button', { name: '关闭感谢效果' }).click();
-  if (await card.isVisible()) await card.click();
-  expect(new Set(bodies.map(({ request_id }) => request_id)).size).toBe(1);
+  await card.click();
+  await expect(card).toBeHidden();
+  expect(bodies).toHaveLength(2);
+  expect(bodies[1].request_id).toBe(bodies[0].request_id);
 
   const now = at('20:36:00');
   corvale.control!.sendMessage(uidOf('小满'), EVENING, 2, {
@@ -246,14 +251,16 @@ test('what happens in the lineup is shown for a moment', async ({ corvale }) => 
   }).toPass();
   await expect(notice).toBeHidden();
 
-  send('hall.top-card.used', () => ({
-    top_card_type: 'newcomer',
-    effect_skin_id: 'builtin_newcomer_light_1',
-    effect_skin_release_version: '1',
-    card: { status: 'used', used_at: timeAfter(0) },
-  }));
   const sweep = page.locator('.zr-hall-top-card-use');
-  await expect(sweep.locator('canvas')).toBeVisible();
+  await expect(async () => {
+    send('hall.top-card.used', () => ({
+      top_card_type: 'newcomer',
+      effect_skin_id: 'builtin_newcomer_light_1',
+      effect_skin_release_version: '1',
+      card: { status: 'used', used_at: timeAfter(0) },
+    }));
+    await expect(sweep.locator('canvas')).toBeVisible({ timeout: 4000 });
+  }).toPass();
   await expect(sweep).toBeHidden();
 });
 
