@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { SeedName } from '../service/seed/people.ts';
 import { uidOf } from '../service/seed/people.ts';
+import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
 import { type Corvale, expect, type OpenOptions, test } from './fixture.ts';
 
 const EVENING = 'g_880367';
@@ -20,6 +21,11 @@ async function openHall(corvale: Corvale, name: SeedName, hall = '晚风电台',
   return page;
 }
 
+async function openTool(page: Page, name: string) {
+  await page.getByRole('button', { name: '排档功能' }).click();
+  await page.getByRole('menuitem', { name }).click();
+}
+
 async function overviewOf(corvale: Corvale): Promise<{ server_time: string }> {
   return (await corvale.request('知夏', 'GET', `hall/groups/${EVENING}/overview`)) as { server_time: string };
 }
@@ -29,7 +35,7 @@ const writes = ({ control }: Corvale, part: string) =>
   control!.requests.filter(({ method, path }) => method !== 'GET' && path.includes(part));
 
 /** What the page sends to such a path, also when it never arrives. */
-function bodiesOf(page: Page, part: string): { request_id: string }[] {
+function bodiesOf(page: Page, part: string): { request_id: string; expires_at?: string }[] {
   const bodies: ReturnType<typeof bodiesOf> = [];
   page.on('request', (request) => {
     if (request.method() !== 'GET' && request.url().includes(part)) bodies.push(request.postDataJSON());
@@ -108,6 +114,34 @@ test.describe('while people sign up', () => {
     expect(sent.slice(0, written).some((request) => request.endsWith('/runtime-context'))).toBe(true);
     await expect(lineup(page).getByText('候选第 1 位')).toBeVisible();
   });
+
+  test('a top card is used up once although the answer was lost', async ({ corvale }) => {
+    const hall = 'hall/groups/g_771960';
+    const { top_card } = (await corvale.request('沈星野', 'GET', `${hall}/settings`)) as HallGroupSettings;
+    await corvale.request('沈星野', 'POST', `${hall}/top-cards/grants`, {
+      schema_version: 1,
+      request_id: 'test-grant',
+      owner_uid: uidOf('阿鹿'),
+      top_type_id: top_card.types[0].type_id,
+      count: 2,
+      permanent: false,
+      expires_at: '2099-01-01T00:00:00+08:00',
+    });
+    const owner = await openHall(corvale, '阿鹿', '星野点歌厅');
+    await openTool(owner, '我的置顶卡');
+    const card = owner.getByRole('button', { name: /^使用.*剩余/ });
+    const used = bodiesOf(owner, '/actions/use');
+    corvale.control!.next('/actions/use', 'lose');
+    await card.click();
+    await owner.getByRole('button', { name: '确认' }).click();
+    await expect(card).toBeEnabled();
+    await card.click();
+    await owner.getByRole('button', { name: '确认' }).click();
+    await expect(owner.getByText('置顶卡已使用，麦序已更新')).toBeVisible();
+    await expect(owner.getByTitle('使用一张置顶卡')).toHaveAccessibleName(/剩余1张/);
+    expect(used).toHaveLength(2);
+    expect(used[1].request_id).toBe(used[0].request_id);
+  });
 });
 
 test('a list that changed meanwhile isn’t emptied', async ({ corvale }) => {
@@ -171,7 +205,7 @@ test('thanks are sent once, and nobody can pretend to send them', async ({ corva
   corvale.control!.next('/activate', 'lose');
   await card.click();
   await expect(effect).toBeVisible();
-  await effect.getByRole('button', { name: '关闭感谢效果' }).click();
+  await expect(effect).toBeHidden();
   await card.click();
   await expect(card).toBeHidden();
   expect(bodies).toHaveLength(2);
@@ -218,6 +252,32 @@ test('thanks are written once although the answer was lost', async ({ corvale })
     pending: { title: string }[];
   };
   expect(pending.map(({ title }) => title)).toEqual(['稳稳收光']);
+});
+
+test('a top card ends at midnight in Beijing wherever it is given', async ({ corvale }) => {
+  const manager = await openHall(corvale, '沈星野', '星野点歌厅', {
+    context: { timezoneId: 'America/Los_Angeles' },
+  });
+  const granted = bodiesOf(manager, '/top-cards/grants');
+  await openTool(manager, '置顶卡设置');
+  await manager.getByRole('button', { name: '添加置顶卡' }).click();
+  await manager.getByRole('button', { name: /^用户/ }).click();
+  await manager.getByRole('button', { name: '选择置顶卡主播 阿鹿' }).click();
+  await manager.getByRole('button', { name: '确定' }).last().click();
+  await manager.getByRole('button', { name: /^置顶卡类型/ }).click();
+  await manager.getByRole('button', { name: '确定' }).last().click();
+  await manager.getByLabel('置顶卡到期时间').click();
+  const calendar = manager.getByRole('dialog', { name: '选择时间' });
+  await calendar.getByRole('button', { name: '下个月' }).click();
+  const day = calendar.getByRole('button', { name: /-15$/ });
+  const date = await day.getAttribute('aria-label');
+  await day.click();
+  await calendar.getByRole('button', { name: '确定' }).click();
+  await manager.getByRole('button', { name: '确定' }).last().click();
+  await expect(manager.getByText('发放成功')).toBeVisible();
+  expect(granted.map(({ expires_at }) => Date.parse(expires_at!))).toEqual([
+    Date.parse(`${date}T00:00+08:00`),
+  ]);
 });
 
 test('what happens in the lineup is shown for a moment', async ({ corvale }) => {
