@@ -203,7 +203,7 @@ it("a newcomer's window shows to the newcomer and to managers only", async () =>
   service.control.advanceClock(24 * 3_600_000);
   await ask(manager, 'POST', `groups/${EVENING}/members`, { members: [uidOf('南栖')] });
   const newcomers = async (peer: Peer, scope: string) => {
-    const path = `hall/finance/report?group_nos=${EVENING}&start_date=2026-11-20&end_date=2026-12-01&scope=${scope}`;
+    const path = `hall/finance/report?group_nos=${EVENING}&start_date=2026-11-19&end_date=2026-12-01&scope=${scope}`;
     const { periods } = await ask<FinanceReport>(peer, 'GET', path);
     return periods.filter(({ kind }) => kind === 'newcomer').map(({ window_id }) => window_id);
   };
