@@ -343,6 +343,17 @@ test('whatever is done with messages, one goes on writing', async ({ corvale }) 
       await menu('第1条', '多选');
       await page.getByRole('button', { name: '删除' }).click();
     },
+    'choosing is given up': async () => {
+      await menu('第1条', '多选');
+      await page.keyboard.press('Escape');
+      await expect(page.getByRole('button', { name: '逐条转发' })).toBeHidden();
+    },
+    'an answer is given up': async () => {
+      await menu('第1条', '回复');
+      await expect(page.getByRole('button', { name: '取消回复' })).toBeVisible();
+      await page.keyboard.press('Escape');
+      await expect(page.getByRole('button', { name: '取消回复' })).toBeHidden();
+    },
     'a picture is looked at': async () => {
       await page.getByRole('button', { name: '查看图片' }).click();
       await page.getByRole('button', { name: '放大' }).click();
@@ -389,6 +400,7 @@ test('what was missed while the line was cut comes in order and once', async ({ 
   await message(other, '第三句').locator('.zr-message-base-bubble').click({ button: 'right' });
   await other.getByRole('menuitem', { name: '撤回' }).click();
   await expect(message(other, '你撤回了一条消息')).toBeVisible();
+  await expect(page.getByText('网络已断开，正在重新连接…')).toBeVisible();
   await page.context().setOffline(false);
 
   await expect(message(page, '第五句')).toBeInViewport({ timeout: 20_000 });
@@ -396,6 +408,7 @@ test('what was missed while the line was cut comes in order and once', async ({ 
   const expected = [/第一句/, /第二句/, /南栖撤回了一条消息/, /第四句/, /第五句/];
   for (const [index, text] of expected.entries()) expect(last[index]).toMatch(text);
   await expect(chat(page, '南栖').locator('.zr-badge')).toHaveCount(0);
+  await expect(page.getByText('网络已断开，正在重新连接…')).toBeHidden();
 });
 
 test('whoever reads a newest message taller than the list is left there', async ({ corvale }) => {

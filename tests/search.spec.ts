@@ -117,6 +117,31 @@ test('Escape belongs to the input method first, then it closes the search', asyn
   await expect(chat(page, '小满').first()).toBeVisible();
 });
 
+test('results are reached and opened by keyboard', async ({ corvale }) => {
+  say(corvale, '约定的地方');
+  say(corvale, '约定的时间');
+  const page = await openSearch(corvale);
+  await field(page).fill('约定');
+  await expect(hits(page)).toHaveCount(2);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await expect(hits(page).last()).toBeFocused();
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('ArrowUp');
+  await expect(field(page)).toBeFocused();
+
+  // What is still shown of another keyword isn't what one asked for.
+  const answer = corvale.control!.next('POST search/global', 'hold');
+  await field(page).fill('地方');
+  await answer.matched;
+  await page.keyboard.press('Enter');
+  await expect(field(page)).toBeFocused();
+  answer.release();
+  await expect(hits(page)).toHaveCount(1);
+  await page.keyboard.press('Enter');
+  await expect(message(page, '约定的地方')).toBeInViewport();
+});
+
 test('one chat is searched from its settings, with its pictures and files', async ({ corvale }) => {
   for (let number = 0; number < 45; number += 1) {
     corvale.control!.sendMessage(uidOf('顾北'), 'g_880214', 2, { type: 2, url: `users/${me}/avatar` });

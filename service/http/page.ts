@@ -38,11 +38,12 @@ function sendPage(folder: string, { url }: FastifyRequest, reply: FastifyReply):
 /** The settings beside the page, with those on top that only this service can know. */
 export function serveSettings(app: FastifyInstance, folder: string, settings: Partial<PageSettings>): void {
   const file = join(folder, 'settings.js');
-  const own = `\nObject.assign((window.corvaleSettings ??= {}), ${JSON.stringify(settings)});\n`;
-  app.get('/settings.js', (_request, reply) =>
-    reply
+  app.get('/settings.js', ({ protocol, host }, reply) => {
+    const all = { publicURL: `${protocol}://${host}/`, ...settings };
+    const own = `\nObject.assign((window.corvaleSettings ??= {}), ${JSON.stringify(all)});\n`;
+    return reply
       .type('text/javascript; charset=utf-8')
       .header('cache-control', 'no-cache')
-      .send((existsSync(file) ? readFileSync(file, 'utf8') : '') + own),
-  );
+      .send((existsSync(file) ? readFileSync(file, 'utf8') : '') + own);
+  });
 }

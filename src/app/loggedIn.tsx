@@ -2,6 +2,7 @@ import { AdvancedModule } from '../advanced/module';
 import { ConversationVM } from '../base/Components/Conversation/ConversationVM';
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
 import { lateView } from '../base/Components/Look/lateView';
+import { placeToasts } from '../base/Components/Look/toast';
 import { BaseModule } from '../base/module';
 import { EndpointID } from '../base/Service/Const';
 import type { GlobalModalHost } from '../base/Service/GlobalModalHost';
@@ -67,6 +68,8 @@ export function start(): void {
     askForNotifications();
     ConversationVM.sendQueue.start();
     swallowFiles();
+    // Below the name of the open chat.
+    placeToasts(68);
     return <AppRoot main={main} />;
   });
 }

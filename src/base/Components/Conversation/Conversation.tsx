@@ -1,4 +1,12 @@
-import { Component, createRef, type DragEvent, type MouseEvent, memo, type WheelEvent } from 'react';
+import {
+  Component,
+  createRef,
+  type DragEvent,
+  type KeyboardEvent as KeyboardEventOf,
+  type MouseEvent,
+  memo,
+  type WheelEvent,
+} from 'react';
 import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
 import { ConversationExtra, type Reminder } from '../../../im/Conversation';
@@ -13,6 +21,7 @@ import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { failureMessage } from '../../Utils/Failure';
 import { iconAssetCssUrl } from '../../Utils/iconAssetCssUrl';
+import { isComposing } from '../../Utils/isComposing';
 import { keepFocus } from '../../Utils/keepFocus';
 import { ContextMenus, type ContextMenusContext, type ContextMenusData } from '../ContextMenus/ContextMenus';
 import { Failed, Loading } from '../Look/States';
@@ -351,6 +360,16 @@ export class Conversation
 
   private readonly endSelection = () => this.vm.setEditOn(false);
 
+  private readonly stepBack = (event: KeyboardEventOf) => {
+    const { currentTarget, target, key } = event;
+    // Dialogs of the tools are below the chat only in the tree of views.
+    if (key !== 'Escape' || isComposing(event) || !currentTarget.contains(target as Node)) return;
+    if (this.vm.currentReplyMessage) this.endReply();
+    else if (this.vm.editOn) this.endSelection();
+    else return;
+    event.stopPropagation();
+  };
+
   private readonly write = () => this.input?.focus();
 
   /** Whatever is pressed among the messages, one goes on writing. */
@@ -451,7 +470,12 @@ export class Conversation
     if (vm.currentReplyMessage) className += ` ${ConversationClass.hasReply}`;
     if (chatBg) className += ' has-picture';
     return (
-      <div className={className} style={chatBg ? { backgroundImage: iconAssetCssUrl(chatBg) } : undefined}>
+      // biome-ignore lint/a11y/noStaticElementInteractions: hears the key that goes a step back
+      <div
+        className={className}
+        onKeyDown={this.stepBack}
+        style={chatBg ? { backgroundImage: iconAssetCssUrl(chatBg) } : undefined}
+      >
         {/* biome-ignore lint/a11y/noStaticElementInteractions: takes files that are dropped */}
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: only the pointer takes the focus away */}
         <div

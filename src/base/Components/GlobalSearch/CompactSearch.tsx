@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { Icon } from '../Look/Icon';
 import { AllList } from './AllList';
 import type { GlobalSearchVM } from './GlobalSearchVM';
+import { moveToResult } from './moveToResult';
 import { placeholder, SearchField } from './SearchField';
 import type { ChooseHit } from './searchHits';
 
@@ -10,6 +11,7 @@ interface CompactSearchProps {
   open: boolean;
   toolbarExtra?: ReactNode;
   compactHeader?: ReactNode;
+  notice?: ReactNode;
   /** Shown as long as nothing is searched for. */
   children: ReactNode;
   staysWhenEmpty: boolean;
@@ -20,7 +22,8 @@ interface CompactSearchProps {
 
 /** The form of the left pane: what stands around the field is the same elements, searching or not. */
 export function CompactSearch(props: CompactSearchProps) {
-  const { vm, open, toolbarExtra, compactHeader, children, staysWhenEmpty, choose, onOpen, onClose } = props;
+  const { vm, open, toolbarExtra, compactHeader, notice, children, staysWhenEmpty, choose, onOpen, onClose } =
+    props;
   const searching = open && vm.keyword.trim() !== '';
 
   const bar = useRef<HTMLDivElement>(null);
@@ -38,7 +41,8 @@ export function CompactSearch(props: CompactSearchProps) {
   }, [open, vm]);
 
   return (
-    <div className="zr-globalsearch is-compact">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrows go from the field to the results
+    <div className="zr-globalsearch is-compact" onKeyDown={(event) => moveToResult(event, vm)}>
       <div ref={bar} className="zr-pane-bar">
         {open ? (
           <SearchField vm={vm} compact staysWhenEmpty={staysWhenEmpty} onClose={close} />
@@ -50,7 +54,10 @@ export function CompactSearch(props: CompactSearchProps) {
         )}
         {toolbarExtra}
       </div>
-      {compactHeader}
+      <div className="zr-globalsearch-header" inert={searching}>
+        {compactHeader}
+      </div>
+      {notice}
       {/* Hidden and not gone, the conversations keep their place. */}
       <div className="zr-globalsearch-rest" hidden={searching}>
         {children}

@@ -4,6 +4,7 @@ import { ChannelList } from './ChannelList';
 import { FileList } from './FileList';
 import type { GlobalSearchVM } from './GlobalSearchVM';
 import { MediaGrid } from './MediaGrid';
+import { moveToResult } from './moveToResult';
 import { SearchField } from './SearchField';
 import type { ChooseHit } from './searchHits';
 import type { SearchTabKey } from './searchTabs';
@@ -17,7 +18,8 @@ interface FullSearchProps {
 /** The large form, with a tab for each kind of hit. */
 export function FullSearch({ vm, choose, onClose }: FullSearchProps) {
   return (
-    <div className="zr-globalsearch">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrows go from the field to the results
+    <div className="zr-globalsearch" onKeyDown={(event) => moveToResult(event, vm)}>
       {vm.searchInChannel && <h2 className="zr-globalsearch-heading">{vm.searchTitle}</h2>}
       <SearchField vm={vm} onClose={onClose} />
       <Tabs

@@ -19,6 +19,8 @@ export interface GlobalSearchProps {
   toolbarExtra?: ReactNode;
   /** Stands under the bar. */
   compactHeader?: ReactNode;
+  /** Stands between that and whatever the pane shows. */
+  notice?: ReactNode;
   /** Shown as long as nothing is searched for. */
   compactFallback?: ReactNode;
   /** False shows a button in the field's place that asks for `onOpen`; nothing else moves or is drawn anew. */

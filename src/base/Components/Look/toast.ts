@@ -10,8 +10,12 @@ const icons: Record<State, IconName> = { success: 'check', error: 'alert', info:
 
 // Toasts are raised outside of any view, so the kit draws them in a root of its own.
 ConfigProvider.config({ holderRender: (children) => createElement(KitProvider, null, children) });
-// More would hide what they are about.
-message.config({ maxCount: 3 });
+/** How far from the top of the window toasts begin, where something there must stay readable. */
+export function placeToasts(top?: number): void {
+  // More would hide what they are about.
+  message.config({ maxCount: 3, top });
+}
+placeToasts();
 
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 

@@ -2,7 +2,7 @@ import { type RefObject, type UIEvent, useLayoutEffect, useRef, useState } from 
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
-import { beside } from '../Layer/beside';
+import { beside, type Placing } from '../Layer/beside';
 import { Layer } from '../Layer/Layer';
 import { Icon } from '../Look/Icon';
 import { everybody, type Mentionable } from './MentionDraft';
@@ -19,12 +19,18 @@ interface MentionListProps {
   onPick: (member: Mentionable) => void;
 }
 
-const above = beside({ side: 'top', gap: 0 });
+const above = beside({ side: 'top', gap: 8 });
 
-/** Whom the text can mention, above the "@". */
+/** Whom the text can mention, above the composer and in line with the "@". */
 export function MentionList({ id, found, chosen, anchor, onPick }: MentionListProps) {
   const list = useRef<HTMLDivElement>(null);
   const [drawn, setDrawn] = useState(STEP);
+
+  // Above the whole composer, so that its tools stay free.
+  const place: Placing = (at, layer, view) => {
+    const composer = anchor.current?.closest('.zr-message-input')?.getBoundingClientRect() ?? at;
+    return above({ left: at.left, right: at.right, top: composer.top, bottom: composer.bottom }, layer, view);
+  };
 
   useLayoutEffect(() => {
     list.current?.children[chosen]?.scrollIntoView({ block: 'nearest' });
@@ -39,7 +45,7 @@ export function MentionList({ id, found, chosen, anchor, onPick }: MentionListPr
     <Layer
       anchor={anchor}
       layer={list}
-      place={above}
+      place={place}
       focus="none"
       id={id}
       className="zr-mention-list"

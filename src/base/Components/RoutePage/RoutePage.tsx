@@ -1,6 +1,7 @@
 import { Button } from 'antd';
-import { Component, type ReactElement, type ReactNode } from 'react';
+import { Component, type KeyboardEvent, type ReactElement, type ReactNode } from 'react';
 import type { RouteContext, RouteContextOptions } from '../../Service/Route';
+import { isComposing } from '../../Utils/isComposing';
 import { Guard } from '../Look/Guard';
 import { IconButton } from '../Look/IconButton';
 import { ZRViewQueue } from '../ViewQueue/ZRViewQueue';
@@ -91,6 +92,14 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
     else this.props.onClose?.();
   };
 
+  /** One step at a time: whoever shows this page closes it with the next press. */
+  private readonly pressed = (event: KeyboardEvent) => {
+    const isOwn = event.currentTarget.contains(event.target as Node);
+    if (event.key !== 'Escape' || isComposing(event) || !isOwn || this.configs.length === 0) return;
+    event.stopPropagation();
+    this.pop();
+  };
+
   private renderHeader() {
     const { routeConfigs, finishButtonLoading, finishButtonDisable } = this.state;
     const pushed = routeConfigs.length > 0;
@@ -131,7 +140,8 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
     // Embedded in another page it may have nothing to say or to close.
     const hasHeader = !!title || !!onClose || this.state.routeConfigs.length > 0;
     return (
-      <div className="zr-route">
+      // biome-ignore lint/a11y/noStaticElementInteractions: hears the key that goes a step back
+      <div className="zr-route" onKeyDown={this.pressed}>
         {hasHeader ? this.renderHeader() : null}
         <div className="zr-route-body">
           <ZRViewQueue onContext={this.takeQueue}>

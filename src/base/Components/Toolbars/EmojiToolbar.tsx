@@ -8,7 +8,8 @@ import { Layer } from '../Layer/Layer';
 import { EmojiPanel } from './EmojiPanel';
 import type { ToolbarProps } from './ToolbarProps';
 
-const above = beside({ side: 'top', gap: 8, shift: -8 });
+/** 8 px above the composer, whose edge is 6 px above the button. */
+const above = beside({ side: 'top', gap: 14, shift: -8 });
 
 /** Writes emoji into the text and sends stickers. */
 export function EmojiToolbar({ icon, conversationContext }: ToolbarProps) {
@@ -32,7 +33,7 @@ export function EmojiToolbar({ icon, conversationContext }: ToolbarProps) {
   };
 
   return (
-    <span ref={button}>
+    <span ref={button} className={open ? 'zr-emoji-tool is-open' : 'zr-emoji-tool'}>
       <IconClick icon={icon} title="表情" onClick={toggle} />
       <Layer
         anchor={button}

@@ -9,6 +9,7 @@ import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { ChatMenusPopover } from './ChatMenusPopover';
 import { ChatVM } from './ChatVM';
+import { ConnectionLine } from './ConnectionLine';
 import { type ConversationFilter, filterConversations } from './filterConversations';
 import { handleGlobalSearchClick } from './handleGlobalSearchClick';
 import './chatPage.css';
@@ -96,6 +97,7 @@ function ChatPane({ vm }: { vm: ChatVM }) {
         compact
         toolbarExtra={newChat}
         compactHeader={filterTabs}
+        notice={<ConnectionLine />}
         compactFallback={list}
         open={vm.showGlobalSearch}
         onOpen={() => showSearch(true)}
