@@ -344,12 +344,12 @@ test('whatever is done with messages, one goes on writing', async ({ corvale }) 
       await page.getByRole('button', { name: '删除' }).click();
     },
     'choosing is given up': async () => {
-      await menu('第1条', '多选');
+      await menu('第2条', '多选');
       await page.keyboard.press('Escape');
       await expect(page.getByRole('button', { name: '逐条转发' })).toBeHidden();
     },
     'an answer is given up': async () => {
-      await menu('第1条', '回复');
+      await menu('第2条', '回复');
       await expect(page.getByRole('button', { name: '取消回复' })).toBeVisible();
       await page.keyboard.press('Escape');
       await expect(page.getByRole('button', { name: '取消回复' })).toBeHidden();

@@ -132,7 +132,7 @@ test('results are reached and opened by keyboard', async ({ corvale }) => {
 
   // What is still shown of another keyword isn't what one asked for.
   const answer = corvale.control!.next('POST search/global', 'hold');
-  await field(page).fill('地方');
+  await field(page).fill('约定的地');
   await answer.matched;
   await page.keyboard.press('Enter');
   await expect(field(page)).toBeFocused();
