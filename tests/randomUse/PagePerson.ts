@@ -86,8 +86,8 @@ export class PagePerson extends Person {
         .locator('.zr-message-item')
         .evaluateAll((all) => all.map(({ id, textContent }) => ({ id, text: textContent ?? '' })));
       const shown = rows
-        .filter(({ id }) => !/^(time|split)-/.test(id))
-        .map(({ id, text }) => `${id}${text.includes('撤回了一条消息') ? ' revoked' : ''}`);
+        .filter(({ id }) => !/^(time|message-split)-/.test(id))
+        .map(({ id, text }) => `${id.replace('message-', '')}${text.includes('撤回了一条消息') ? ' revoked' : ''}`);
       const held = (await this.held(chat)).map(({ no, revoked }) => `${no}${revoked ? ' revoked' : ''}`);
       expect(shown.length).toBeGreaterThan(0);
       expect(shown).toEqual(held.slice(-shown.length));
