@@ -87,7 +87,10 @@ export class PagePerson extends Person {
         .evaluateAll((all) => all.map(({ id, textContent }) => ({ id, text: textContent ?? '' })));
       const shown = rows
         .filter(({ id }) => !/^(time|message-split)-/.test(id))
-        .map(({ id, text }) => `${id.replace('message-', '')}${text.includes('撤回了一条消息') ? ' revoked' : ''}`);
+        .map(
+          ({ id, text }) =>
+            `${id.replace('message-', '')}${text.includes('撤回了一条消息') ? ' revoked' : ''}`,
+        );
       const held = (await this.held(chat)).map(({ no, revoked }) => `${no}${revoked ? ' revoked' : ''}`);
       expect(shown.length).toBeGreaterThan(0);
       expect(shown).toEqual(held.slice(-shown.length));
