@@ -63,6 +63,9 @@ test('where a group forbids it nobody is asked for friendship, not with an old c
   await corvale.request('临川', 'PUT', 'groups/g_700502/setting', { forbidden_add_friend: 1 });
   await card.getByRole('button', { name: '完成' }).click();
   await expect(page.getByText('暂时无法添加对方为好友')).toBeVisible();
+  // From the request back to the card, then out of it.
+  await page.keyboard.press('Escape');
+  await expect(card.getByLabel('发送添加朋友申请')).toBeHidden();
   await page.keyboard.press('Escape');
   await expect(card).toBeHidden();
   await button(page, '陆沉').click();

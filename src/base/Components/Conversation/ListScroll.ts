@@ -25,11 +25,7 @@ export class ListScroll {
   private from = 0;
   private start = 0;
   private position = 0;
-  private lastRowHeight = 0;
-  private readonly sizes = new ResizeObserver(() => {
-    this.lastRowHeight = this.rows.lastElementChild?.getBoundingClientRect().height ?? 0;
-    this.keepEnd();
-  });
+  private readonly sizes = new ResizeObserver(() => this.keepEnd());
 
   /** `rows` is the element in the list that holds the rows and nothing else. */
   constructor(
@@ -53,7 +49,9 @@ export class ListScroll {
     // On its way to the end it counts as there, or a quick run of messages would leave it behind.
     const below = this.frame ? 0 : scrollHeight - clientHeight - scrollTop;
     this.isAtEnd = below < 2;
-    return { above: scrollTop, below, lastRowHeight: this.lastRowHeight };
+    // Of the row that is last now: it may have come a moment ago.
+    const lastRowHeight = this.rows.lastElementChild?.getBoundingClientRect().height ?? 0;
+    return { above: scrollTop, below, lastRowHeight };
   }
 
   /** Indexes of the rows in sight. */
