@@ -157,4 +157,10 @@ it('revokes once, against the version that was seen', async () => {
   const body = { schema_version: 1, request_id: newID(), items };
   const batch = (await me.ask<{ items: BatchResultItem[] }>('POST', 'hall/batch/reports', body)).body;
   expect(batch.items.map(({ success }) => success)).toEqual([true, false]);
+
+  const count = async () => (await feed(me, 'limit=100')).items.length;
+  const before = await count();
+  const nameless = { ...body, request_id: newID(), items: [items[0], { report_type: 'all_mic' }] };
+  expect((await me.ask('POST', 'hall/batch/reports', nameless)).status).toBe(400);
+  expect(await count()).toBe(before);
 });

@@ -1,4 +1,4 @@
-import { useDeferredValue } from 'react';
+import { useDeferredValue, useEffect } from 'react';
 import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
 import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
@@ -87,6 +87,15 @@ function registerPage(id: string, title: string, icon: IconName, sort: number, o
 function Lineup({ groupNo }: { groupNo: string }) {
   const settled = useDeferredValue(true, false);
   return settled && <LineupPanel groupNo={groupNo} />;
+}
+
+/** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */
+function HeaderListeners() {
+  useEffect(() => {
+    // A failed fetch is repeated when a chat draws them.
+    for (const layer of [ToolsMenu, ThanksLayer]) layer.load().catch(() => {});
+  }, []);
+  return null;
 }
 
 const isGroup = ({ channelType }: Channel) => channelType === ChannelTypeGroup;
@@ -188,6 +197,7 @@ export class HallModule implements FeatureModule {
       120,
     );
     registerGroupSetting('channel.hall.guide', GuideRow, 5100);
+    endpoints.registerChatPageLayer('hall.chat.header-listeners', () => <HeaderListeners />, 90);
     endpoints.registerChatPageLayer('hall.chat.batch-actions', () => <HallBatchActionLayer />, 100);
     endpoints.registerChatPageLayer('hall.chat.return-reminder', () => <HallReturnReminderLayer />, 110);
     registerGroupSetting('channel.hall.business-setting', HallBusinessSettings, 5000);

@@ -21,16 +21,17 @@ export function batchRoute(
   api.post(path, (request) =>
     answers.once(request, () => {
       const { uid, body } = request;
-      const items = list(new Fields(body).any('items'));
+      // All are named before the first is done: a refusal must mean that nothing was.
+      const items = list(new Fields(body).any('items')).map((item) => ({ no: item.text('group_no'), item }));
       if (!items.length || items.length > MOST_ITEMS) throw invalid(`每次最多处理 ${MOST_ITEMS} 个群聊`);
-      return { items: items.map((item) => resultOf(item.text('group_no'), (no) => act(uid, no, item))) };
+      return { items: items.map(({ no, item }) => resultOf(no, () => act(uid, no, item))) };
     }),
   );
 }
 
-function resultOf(group_no: string, act: (groupNo: string) => void): BatchResultItem {
+function resultOf(group_no: string, act: () => void): BatchResultItem {
   try {
-    act(group_no);
+    act();
     return { group_no, success: true, retryable: false };
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

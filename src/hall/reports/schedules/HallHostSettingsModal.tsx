@@ -152,7 +152,9 @@ interface ScheduleListProps {
 
 function ScheduleList({ vm, isWide, onFixed }: ScheduleListProps) {
   const { reading, saving } = vm;
-  const [deleting, setDeleting] = useState<HallGearSchedule>();
+  const [deletingID, setDeletingID] = useState('');
+  // As the list has it now: after a conflict the same press must name the new version.
+  const deleting = vm.schedules.find(({ schedule_id }) => schedule_id === deletingID);
   const panes = useRef<HTMLDivElement>(null);
   const follow = ({ currentTarget: { scrollTop } }: UIEvent) => {
     for (const list of panes.current?.querySelectorAll('ul') ?? []) {
@@ -172,7 +174,7 @@ function ScheduleList({ vm, isWide, onFixed }: ScheduleListProps) {
               key={schedule.schedule_id}
               vm={vm}
               schedule={schedule}
-              onDelete={() => setDeleting(schedule)}
+              onDelete={() => setDeletingID(schedule.schedule_id)}
             />
           ))}
         </ul>
@@ -218,9 +220,9 @@ function ScheduleList({ vm, isWide, onFixed }: ScheduleListProps) {
         okText="确认"
         danger
         busy={saving}
-        onCancel={() => setDeleting(undefined)}
+        onCancel={() => setDeletingID('')}
         onOk={async () => {
-          if (deleting && (await vm.delete(deleting))) setDeleting(undefined);
+          if (deleting && (await vm.delete(deleting))) setDeletingID('');
         }}
       >
         您确认要删除些排档及所有排档成员吗？
