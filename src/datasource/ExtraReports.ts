@@ -61,10 +61,11 @@ export class ExtraReports {
     } catch {
       return;
     }
-    for (const [key, { id, type, draft }] of kept) {
+    for (const [key, { id, type, draft, version }] of kept) {
       const extra = im.conversationManager.getExtra(new Channel(id, type));
-      if (extra?.draft !== draft) this.keep(key, undefined);
-      else this.report(extra).catch((failure) => logFailure('草稿保存失败', failure));
+      if (extra?.draft === draft) this.report(extra).catch((failure) => logFailure('草稿保存失败', failure));
+      // One that differs without being newer leaves it to the tab that wrote it.
+      else if (extra && extra.version > version) this.keep(key, undefined);
     }
   }
 

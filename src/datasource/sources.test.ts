@@ -2,7 +2,9 @@
 import type { InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { APIClient, http } from '../base/Service/APIClient';
+import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
+import { ConnectStatus } from '../im/api';
 import { Channel } from '../im/Channel';
 import { Conversation, ConversationExtra } from '../im/Conversation';
 import { MessageText } from '../im/contents/MessageText';
@@ -105,6 +107,25 @@ it('sends what must outlive the page with keepalive, but no draft that is too lo
   );
   expect(requests[1]).toMatch(/^POST \/api\/v1\/conversations\/g1\/2\/extra .*"draft":"半句"} true$/);
   expect(requests[2]).toMatch(/^post \/api\/v1\/conversations\/g1\/2\/extra /);
+});
+
+it.each([
+  ['stays until that tab has saved it', 0, true],
+  ['goes once another device has written something newer', 9, false],
+])('a draft that another tab has kept on the device %s', async (_, version, stays) => {
+  const listen = vi.spyOn(im.connectManager, 'addConnectStatusListener');
+  const sync = vi.spyOn(im.conversationManager, 'syncExtra').mockResolvedValue();
+  vi.spyOn(im.conversationManager, 'getExtra').mockReturnValue(extraOf({ channel: group, version }));
+  channels.extraReports.start();
+  const place = `${ZRApp.loginInfo.uid}-unsaved-drafts`;
+  const kept = { id: 'g1', type: 2, keepMessageSeq: 0, draft: '半句', version: 5 };
+  localStorage.setItem(place, JSON.stringify({ [group.getChannelKey()]: kept }));
+  listen.mock.calls[0][0](ConnectStatus.Connected);
+  await sync.mock.results[0].value;
+  await Promise.resolve();
+  expect(localStorage.getItem(place) !== null).toBe(stays);
+  expect(requests).toEqual([]);
+  localStorage.removeItem(place);
 });
 
 it('an unread count that the service did not hear is told again, as it is by then', async () => {

@@ -74,7 +74,7 @@ export class Conversation
   private readonly vm = new ConversationVM(this.props.channel, this.props.initLocateMessageSeq ?? 0);
   private readonly list = createRef<MessageList>();
   private input?: MessageInputContext;
-  /** The text that the box was given. While it still holds that, another tab or device may know a newer draft. */
+  /** The text as last restored or kept. While the box still holds it, another tab or device may know a newer one. */
   private restored?: string;
   private messageMenu?: ContextMenusContext;
   private avatarMenu?: ContextMenusContext;
@@ -135,6 +135,7 @@ export class Conversation
     extra.version = before?.version ?? 0;
     const text = this.input?.text();
     extra.draft = text === this.restored ? (before?.draft ?? '') : (text ?? '');
+    this.restored = text;
     extra.keepMessageSeq = this.vm.isOpen ? this.seqToKeep() : (before?.keepMessageSeq ?? 0);
     const saving = ZRApp.dataSource.channelDataSource.conversationExtraUpdate(extra);
     im.conversationManager.setExtra(extra, saving);
@@ -349,6 +350,7 @@ export class Conversation
     this.restored = undefined;
     // Or the list would go on showing what has been sent as half written.
     if (im.conversationManager.getExtra(channel)?.draft) this.markConversationExtra();
+    else this.restored = this.input?.text();
   };
 
   /** Or the list would go on showing what was deleted here. */
