@@ -9,7 +9,7 @@ import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { TASK_METRIC } from './defaults.ts';
 import { nameIn, placesOf, roundAt } from './lookups.ts';
-import { beijingDay, DAY, iso, type Round, segmentID } from './rounds.ts';
+import { beijingDay, DAY, iso, type Round, roundsBetween, segmentID } from './rounds.ts';
 import { type Fact, type HallHour, type HourEntry, hallRows } from './rows.ts';
 import { hallOf } from './settings.ts';
 
@@ -49,7 +49,7 @@ export function addFact(
   { store }: Service,
   groupNo: string,
   fact: NewFact,
-  round: Round | undefined = roundAt(store, groupNo, fact.at),
+  round: Round | undefined = servedAt(store, groupNo, fact.at),
 ): Fact {
   const { uid, metric, at, raw_value, numeric_value, text_value = '', source_type, source_id } = fact;
   const record_id = fact.record_id ?? `fact_${store.next()}`;
@@ -82,6 +82,14 @@ export function addFact(
     secondary_host_uid: second,
     config_version: hallOf(store, groupNo).config_version,
   });
+}
+
+/** The round of this time, also when the hall has settled it and rests by now. */
+function servedAt(store: Store, groupNo: string, at: number): Round | undefined {
+  const { by } = hallRows(store);
+  const [round] = roundsBetween(by.schedules.of(groupNo), by.occurrences.of(groupNo), at, at + 1);
+  const isSettled = round && hourOf(store, groupNo, segmentID(round.cycle_id));
+  return isSettled ? round : roundAt(store, groupNo, at);
 }
 
 /** A fact is never deleted: its history stays readable. */

@@ -14,8 +14,8 @@ import {
 import { isSettledHourFact } from '../../../src/hall/dataCenter/metrics.ts';
 import { hallManager, invalid, missing } from '../../hall/access.ts';
 import { addFact, changeFact, correctHour, hourOf } from '../../hall/facts.ts';
-import { nameIn, roundAt } from '../../hall/lookups.ts';
-import { iso, type Round, roundsBetween, segmentID } from '../../hall/rounds.ts';
+import { nameIn } from '../../hall/lookups.ts';
+import { iso } from '../../hall/rounds.ts';
 import { type Fact, type HallHour, hallRows } from '../../hall/rows.ts';
 import { type Fields, list } from '../../http/fields.ts';
 import { Refusal } from '../../http/Refusal.ts';
@@ -45,22 +45,10 @@ export function addManualFact(service: Service, uid: string, groupNo: string, fi
   if (at > clock.now()) throw invalid('不能记入还没有到的时间');
   const record_id = `manual_${store.next()}`;
   const source = { source_type: FactSource.manual, source_id: record_id };
-  const fact = addFact(
-    service,
-    groupNo,
-    { record_id, uid: member, metric, raw_value: value, ...valuesOf(value, metric.method), at, ...source },
-    servedAt(store, groupNo, at),
-  );
+  const values = { raw_value: value, ...valuesOf(value, metric.method) };
+  const fact = addFact(service, groupNo, { record_id, uid: member, metric, ...values, at, ...source });
   keepCorrection(service, uid, 'manual_create', reason, undefined, fact);
   return fact;
-}
-
-/** Its round, also when the hall rests by now. */
-function servedAt(store: Store, groupNo: string, at: number): Round | undefined {
-  const { by } = hallRows(store);
-  const [round] = roundsBetween(by.schedules.of(groupNo), by.occurrences.of(groupNo), at, at + 1);
-  const isSettled = round && hourOf(store, groupNo, segmentID(round.cycle_id));
-  return isSettled ? round : roundAt(store, groupNo, at);
 }
 
 export function changeRecord(

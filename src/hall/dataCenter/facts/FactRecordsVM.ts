@@ -64,6 +64,8 @@ export class FactRecordsVM extends ProviderListener {
   }
 
   readonly load = (): Promise<boolean> => {
+    // A history that was refused has left its reason above the list.
+    this.history.clear();
     const query = { ...this.query, includeRevoked: this.includeRevoked, limit: 50 };
     return this.facts.open((cursor) =>
       this.repository.getDataCenterRecords(this.groupNo, { ...query, cursor }),
@@ -95,12 +97,11 @@ export class FactRecordsVM extends ProviderListener {
   }
 
   /** The list as it was stays until the new one is there. */
-  back(): Promise<boolean> {
+  readonly back = (): Promise<boolean> => {
     this.selected = undefined;
     this.settledSlot = '';
-    this.history.clear();
     return this.load();
-  }
+  };
 
   correctHour(slotId: string): void {
     this.settledSlot = slotId;
