@@ -7,7 +7,6 @@ import type { Service } from '../Service.ts';
 import { Store } from '../store/Store.ts';
 import { correctHour, factsOf, hourOf, settleHour } from './facts.ts';
 import { occurrenceOn, roundsOfOccurrence, segmentID } from './rounds.ts';
-import { hallRows } from './rows.ts';
 
 it('an hour is settled once, and its facts follow every correction', () => {
   const folder = mkdtempSync(join(tmpdir(), 'corvale-test-'));
@@ -24,7 +23,6 @@ it('an hour is settled once, and its facts follow every correction', () => {
     fixed_member_uids: [],
     since: 0,
   };
-  hallRows(store).schedules.put('s', schedule);
   const [round] = roundsOfOccurrence(occurrenceOn(schedule, 20_000));
   const counted = () =>
     factsOf(store, 'g')
@@ -41,8 +39,9 @@ it('an hour is settled once, and its facts follow every correction', () => {
   correct('a', 'exclude');
   correct('c', 'include');
   expect(counted()).toEqual(['b normal_mic', 'c normal_mic', 'host host_mic']);
-  // Whoever is added belongs to the hour, too, though the hall rests by now.
-  expect(factsOf(store, 'g').every(({ slot_id }) => slot_id === slot)).toBe(true);
+  // Whoever is added belongs to the hour, too, though its schedule has gone.
+  const places = factsOf(store, 'g').map((fact) => [fact.slot_id, fact.gear_id, fact.primary_host_uid]);
+  expect(places).toEqual(Array(4).fill([slot, round!.occurrence.occurrence_id, 'host']));
   correct('a', 'reset');
   const { entries, revision } = correct('c', 'reset');
   expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'host host_mic']);

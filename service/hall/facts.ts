@@ -9,8 +9,8 @@ import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { TASK_METRIC } from './defaults.ts';
 import { nameIn, placesOf, roundAt } from './lookups.ts';
-import { beijingDay, DAY, iso, type Round, roundsBetween, segmentID } from './rounds.ts';
-import { type Fact, type HallHour, type HourEntry, hallRows } from './rows.ts';
+import { beijingDay, DAY, iso, type Round, segmentID } from './rounds.ts';
+import { type Fact, type HallHour, type HourEntry, hallRows, type Occurrence } from './rows.ts';
 import { hallOf } from './settings.ts';
 
 /**
@@ -45,11 +45,17 @@ export interface NewFact {
   source_id: string;
 }
 
+/** What facts keep of their round. */
+interface ServedRound {
+  cycle_id: string;
+  occurrence: Pick<Occurrence, 'occurrence_id' | 'host_uids'>;
+}
+
 export function addFact(
   { store }: Service,
   groupNo: string,
   fact: NewFact,
-  round: Round | undefined = servedAt(store, groupNo, fact.at),
+  round: ServedRound | undefined = servedAt(store, groupNo, fact.at),
 ): Fact {
   const { uid, metric, at, raw_value, numeric_value, text_value = '', source_type, source_id } = fact;
   const record_id = fact.record_id ?? `fact_${store.next()}`;
@@ -84,12 +90,16 @@ export function addFact(
   });
 }
 
-/** The round of this time, also when the hall has settled it and rests by now. */
-function servedAt(store: Store, groupNo: string, at: number): Round | undefined {
-  const { by } = hallRows(store);
-  const [round] = roundsBetween(by.schedules.of(groupNo), by.occurrences.of(groupNo), at, at + 1);
-  const isSettled = round && hourOf(store, groupNo, segmentID(round.cycle_id));
-  return isSettled ? round : roundAt(store, groupNo, at);
+/** The round of this time. An hour that was settled stays, whatever becomes of its schedule and the hall. */
+function servedAt(store: Store, groupNo: string, at: number): ServedRound | undefined {
+  const hour = hallRows(store)
+    .by.hours.of(groupNo)
+    .find(({ start, end }) => start <= at && at < end);
+  if (!hour) return roundAt(store, groupNo, at);
+  const { cycle_id, entries } = hour;
+  const hosts = entries.filter(({ metric_key, settled }) => settled && metric_key === 'host_mic');
+  const occurrence_id = cycle_id.slice(0, cycle_id.lastIndexOf('_'));
+  return { cycle_id, occurrence: { occurrence_id, host_uids: hosts.map(({ uid }) => uid) } };
 }
 
 /** A fact is never deleted: its history stays readable. */

@@ -225,6 +225,7 @@ class HallRows {
   readonly places = new Groups<Place>();
   readonly tasks = new Groups<Task>();
   readonly facts = new Groups<Fact>();
+  readonly hours = new Groups<HallHour>();
   readonly progress = new Groups<Progress>();
   readonly schedules = new Groups<Schedule>();
   readonly occurrences = new Groups<Occurrence>();
@@ -277,7 +278,7 @@ export const hallRows = perStore((store) => {
     thanks: store.table<Thanks>('hallThanks'),
     visitors: store.table<Visitor>('hallVisitors'),
     facts: store.table<Fact>('hallFacts', by.facts.watch(groupNo)),
-    hours: store.table<HallHour>('hallHours'),
+    hours: store.table<HallHour>('hallHours', by.hours.watch(groupNo)),
     clocks: store.table<HallClock>('hallClocks'),
     by,
   };
