@@ -93,6 +93,7 @@ it('a report sent again, even after its hour, is one report with its pictures', 
     });
   const [seen, closed] = [await read(me), await read(await service.login('小满'))];
   expect([seen.status, seen.headers.get('content-type'), closed.status]).toEqual([200, 'image/jpeg', 403]);
+  expect(seen.headers.get('cache-control')).toBe('no-cache');
 });
 
 it('refuses what the page should never have sent, and says why', async () => {

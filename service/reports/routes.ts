@@ -117,7 +117,8 @@ export const reportRoutes: Routes = (api, service) => {
       const report = reports.get(asset.report_id);
       const maySee = report ? isAbout(report, uid, allSeen(uid, params.no)) : asset.uid === uid;
       if (!maySee) throw denied();
-      return sendFile(request, reply, asset.path, files.folder);
+      // Kept by nobody without asking again: another account of the same browser may not see it.
+      return sendFile(request, reply, asset.path, files.folder, false);
     },
   );
 
