@@ -17,7 +17,7 @@ export function HallPickerDialog({ vm }: { vm: DataCenterVM }) {
   const redraw = useRedraw();
   const [halls] = useState(() => new PagedList<DataCenterGroup>(({ group_no }) => group_no, redraw));
   const [search, setSearch] = useState('');
-  const [chosen, setChosen] = useState(vm.group.group_no);
+  const [chosen, setChosen] = useState(vm.group);
   const { repository, scope } = vm;
   const load = (keyword: string) => {
     halls.clear();
@@ -35,17 +35,15 @@ export function HallPickerDialog({ vm }: { vm: DataCenterVM }) {
   }, []);
 
   const { items, cursor, read } = halls;
-  const picked =
-    items?.find(({ group_no }) => group_no === chosen) ??
-    (chosen === vm.group.group_no ? vm.group : undefined);
+  // A search may have taken it off the list; it stays chosen.
+  const picked = items?.find(({ group_no }) => group_no === chosen.group_no) ?? chosen;
   return (
     <HallDialog
       title="厅列表"
       size="hall"
       hideClose
-      confirmDisabled={!picked}
       onCancel={() => vm.open()}
-      onConfirm={() => picked && vm.selectHall(picked)}
+      onConfirm={() => vm.selectHall(picked)}
     >
       <form
         className="zr-hall-picker"
@@ -62,16 +60,16 @@ export function HallPickerDialog({ vm }: { vm: DataCenterVM }) {
           onChange={({ target }) => setSearch(target.value)}
         />
         <div className="zr-hall-picker-list">
-          {items?.map(({ group_no, name }) => (
+          {items?.map((hall) => (
             <button
-              key={group_no}
+              key={hall.group_no}
               type="button"
-              aria-pressed={group_no === chosen}
-              onClick={() => setChosen(group_no)}
+              aria-pressed={hall === picked}
+              onClick={() => setChosen(hall)}
             >
-              <ZRAvatar channel={new Channel(group_no, ChannelTypeGroup)} />
-              <span>{name || group_no}</span>
-              {group_no === chosen && <Icon name="check" size={16} />}
+              <ZRAvatar channel={new Channel(hall.group_no, ChannelTypeGroup)} />
+              <span>{hall.name || hall.group_no}</span>
+              {hall === picked && <Icon name="check" size={16} />}
             </button>
           ))}
           {!items?.length && read.loading && <Loading text="正在加载厅列表…" />}
