@@ -152,7 +152,9 @@ test('messages of a chat show only once it is known that it is not locked', asyn
   });
   im.channelManager.setChannleInfoForCache(info);
   expect(ids(vm)).toEqual([]);
-  info.orgData.chat_pwd_on = 0;
+  Object.assign(info.orgData, { chat_pwd_on: 0, isStandIn: true });
+  expect(ids(vm)).toEqual([]);
+  Object.assign(info.orgData, { isStandIn: false });
   drawn.mockClear();
   im.channelManager.notifyListeners(info);
   expect(drawn).toHaveBeenCalledOnce();

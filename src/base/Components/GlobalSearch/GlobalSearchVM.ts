@@ -1,7 +1,7 @@
 import { im } from '../../../im';
 import { Channel, type ChannelInfo } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
-import { channelNeedsChatPwdUnlock } from '../../Service/ChatPwdLock';
+import { hidesContent } from '../../Service/ChatPwdLock';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { logFailure } from '../../Utils/Failure';
@@ -191,9 +191,7 @@ function joinPages(shown: MessageHit[], next: MessageHit[]): MessageHit[] {
 
 /** Nothing of a chat may be seen before it is known whether it is locked. */
 function isOpen({ channel_id, channel_type }: MessageHit['channel']): boolean {
-  if (!ZRApp.loginInfo.chatPwd) return true;
   const channel = new Channel(channel_id, channel_type);
-  const info = im.channelManager.getChannelInfo(channel);
-  if (!info) im.channelManager.needChannelInfo(channel);
-  return !!info && !channelNeedsChatPwdUnlock(channel, info);
+  if (ZRApp.loginInfo.chatPwd) im.channelManager.needChannelInfo(channel);
+  return !hidesContent(channel);
 }
