@@ -16,6 +16,9 @@ const acts = {
 type Act = keyof typeof acts;
 const drawn = Object.entries(acts).flatMap(([act, times]) => Array<Act>(times).fill(act as Act));
 
+/** The number of the message in a row, by the row's id. */
+const numberOf = (id: string) => id.replace('message-', '');
+
 /** Uses a real page, by what is seen there. */
 export class PagePerson extends Person {
   done = 0;
@@ -87,10 +90,7 @@ export class PagePerson extends Person {
         .evaluateAll((all) => all.map(({ id, textContent }) => ({ id, text: textContent ?? '' })));
       const shown = rows
         .filter(({ id }) => !/^(time|message-split)-/.test(id))
-        .map(
-          ({ id, text }) =>
-            `${id.replace('message-', '')}${text.includes('撤回了一条消息') ? ' revoked' : ''}`,
-        );
+        .map(({ id, text }) => `${numberOf(id)}${text.includes('撤回了一条消息') ? ' revoked' : ''}`);
       const held = (await this.held(chat)).map(({ no, revoked }) => `${no}${revoked ? ' revoked' : ''}`);
       expect(shown.length).toBeGreaterThan(0);
       expect(shown).toEqual(held.slice(-shown.length));
@@ -147,7 +147,7 @@ export class PagePerson extends Person {
     await this.box.press('Enter');
     const own = this.page.locator('.zr-message-base-send');
     const row = this.page.locator('.zr-message-item', { hasText: text }).filter({ has: own });
-    this.sent.push({ no: (await row.getAttribute('id'))!, text, chat: this.chat! });
+    this.sent.push({ no: numberOf((await row.getAttribute('id'))!), text, chat: this.chat! });
   }
 
   private async mention(): Promise<void> {
