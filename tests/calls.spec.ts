@@ -123,6 +123,28 @@ test('one of two windows answers, a third caller finds the line busy, and a clos
   await expect(results(second)).toHaveText([/^通话时长 00:\d\d$/]);
 });
 
+test.describe('in a hall', () => {
+  test.use({
+    serviceOptions: { controlled: true, samples: ['hall', 'hallHistory', 'reports', 'finance'] },
+  });
+
+  test('a call that comes while a form is open lies above it', async ({ corvale }) => {
+    const a = await corvale.open('知夏');
+    const b = await corvale.open('江晚');
+    await openChat(a, '江晚');
+    await b.getByRole('button', { name: '福利规则' }).click();
+    await b.getByRole('button', { name: '新增福利规则' }).click();
+    const form = b.getByRole('dialog').filter({ hasText: '新增福利规则' });
+    await expect(form).toBeVisible();
+    await press(a, '语音通话');
+    await press(b, '接听');
+    await expect(talking(b)).toBeVisible();
+    await press(a, '挂断');
+    await expect(view(b)).toBeHidden();
+    await expect(form).toBeVisible();
+  });
+});
+
 test('a call that nobody answers ends for both after a minute', async ({ corvale }) => {
   const a = await corvale.open('知夏');
   const b = await corvale.open('南栖');

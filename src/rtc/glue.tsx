@@ -26,6 +26,8 @@ export function showCallModal(body: ReactNode): void {
     width: 'fit-content',
     className: 'zr-call-modal',
     closable: false,
+    // Above every dialog, picture and guide, since a call can come at any time. Toasts lie higher still.
+    zIndex: 1990,
   });
 }
 
