@@ -1,6 +1,7 @@
 import type { GuildCertificationApplication, HallGuild } from '../../src/hall/core/records/guild.ts';
 import { invalid, missing } from '../hall/access.ts';
 import { iso } from '../hall/rounds.ts';
+import { tellMetadata } from '../hall/signals.ts';
 import type { Errand } from '../http/Errands.ts';
 import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
@@ -8,7 +9,7 @@ import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Store } from '../store/Store.ts';
-import { groupsShowing, guildOfGroup, tellMetadata } from './rooms.ts';
+import { groupsShowing, guildOfGroup } from './rooms.ts';
 import { type Certification, type Guild, guildRows } from './rows.ts';
 
 /** How somebody becomes the owner of a certified guild. */
@@ -187,6 +188,6 @@ function review(
   chat.post({ channel: channelKey(SYSTEM_UID, uid, 1), from: SYSTEM_UID, payload: { type: 1, content } });
   for (const [group_no] of store.groups.entries()) {
     const isTheirs = store.member(group_no, uid)?.role === 1 || guildOfGroup(store, group_no)?.uid === uid;
-    if (isTheirs) tellMetadata(service, group_no, 'guild');
+    if (isTheirs) tellMetadata(service, group_no, ['guild']);
   }
 }

@@ -5,10 +5,10 @@ import type {
   RoomProfileOptions,
 } from '../../src/hall/core/records/guild.ts';
 import { hallManager, hallMember, invalid } from '../hall/access.ts';
+import { tellMetadata } from '../hall/signals.ts';
 import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import type { Service } from '../Service.ts';
-import { groupKey } from '../store/channels.ts';
 import type { Store } from '../store/Store.ts';
 import { type Certification, type Guild, guildRows, type Room } from './rows.ts';
 
@@ -121,14 +121,6 @@ export function changeRoom(service: Service, uid: string, groupNo: string, field
     if (next.platform_room_id && !next.platform_code) throw invalid('请先选择平台');
   }
   guildRows(store).rooms.put(groupNo, { ...next, version: String(store.next()) });
-  tellMetadata(service, groupNo, 'room_profile');
+  tellMetadata(service, groupNo, ['room_profile']);
   return roomView(store, uid, groupNo);
-}
-
-export function tellMetadata({ events }: Service, group_no: string, section: 'guild' | 'room_profile'): void {
-  const param = { schema_version: 1, group_no, changed_sections: [section] };
-  events.command(
-    { group: group_no },
-    { channel: groupKey(group_no), cmd: 'hallGroupMetadataUpdated', param },
-  );
 }

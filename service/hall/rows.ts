@@ -13,7 +13,6 @@ import type {
   HallTopCardType,
 } from '../../src/hall/core/records/settings.ts';
 import { perStore } from '../store/perStore.ts';
-import type { Table } from '../store/Table.ts';
 
 /** Rows of the halls. Times are milliseconds, values whole hundredths, versions digits as text. */
 
@@ -283,6 +282,3 @@ export const hallRows = perStore((store) => {
     by,
   };
 });
-
-export type HallTables = ReturnType<typeof hallRows>;
-export type { Table };

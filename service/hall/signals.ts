@@ -1,3 +1,4 @@
+import { ContentType } from '../../src/im/wire.ts';
 import { wornAppearance } from '../decorations/rows.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
@@ -69,7 +70,7 @@ export interface HallMessage extends HallEvent {
 /** A line about the hall in the chat of its group. */
 export function sendHallMessage(service: Service, groupNo: string, message: HallMessage, red_dot = 1): void {
   const payload = {
-    type: 10_200,
+    type: ContentType.hallEvent,
     schema_version: 1,
     event_id: newEventID(service),
     aggregate_version: '1',

@@ -105,7 +105,7 @@ export function placeView(store: Store, place: Place, now: number): HallQueueMem
   };
 }
 
-/** Worked out from the time, but for a round that was called off. */
+/** Worked out from the time. */
 export function cycleState(store: Store, round: Round, now: number): string {
   const { open, close } = roundTimes(store, round);
   if (now >= round.end) return 'settled';

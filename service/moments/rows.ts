@@ -1,4 +1,5 @@
 import type { MomentPrivacyType } from '../../src/cymoments/model/privacy.ts';
+import { Groups } from '../hall/rows.ts';
 import { perStore } from '../store/perStore.ts';
 
 export interface Moment {
@@ -35,31 +36,21 @@ export interface Comment {
   answers: string;
 }
 
-type Index<Row> = Map<string, Map<string, Row>>;
-
-function follow<Row extends { no: string }>(index: Index<Row>) {
-  return (next: Row | undefined, before: Row | undefined, key: string) => {
-    const { no } = (next ?? before) as Row;
-    const rows = index.get(no) ?? new Map<string, Row>();
-    if (next) rows.set(key, next);
-    else rows.delete(key);
-    index.set(no, rows);
-  };
-}
+const momentNo = ({ no }: { no: string }) => no;
 
 export const momentRows = perStore((store) => {
-  const likesOf: Index<Like> = new Map();
-  const commentsOf: Index<Comment> = new Map();
+  const likes = new Groups<Like>();
+  const comments = new Groups<Comment>();
   return {
     moments: store.table<Moment>('moments'),
-    likes: store.table<Like>('momentLikes', follow(likesOf)),
-    comments: store.table<Comment>('momentComments', follow(commentsOf)),
+    likes: store.table<Like>('momentLikes', likes.watch(momentNo)),
+    comments: store.table<Comment>('momentComments', comments.watch(momentNo)),
     /** Who has uploaded a file, by its path: nobody publishes those of others. */
     media: store.table<{ uid: string }>('momentMedia'),
     /** The picture above somebody's moments, by uid. */
     covers: store.table<{ path: string }>('momentCovers'),
     /** The oldest first. */
-    likesOf: (no: string): Like[] => [...(likesOf.get(no)?.values() ?? [])],
-    commentsOf: (no: string): Comment[] => [...(commentsOf.get(no)?.values() ?? [])],
+    likesOf: (no: string) => likes.of(no),
+    commentsOf: (no: string) => comments.of(no),
   };
 });

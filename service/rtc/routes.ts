@@ -11,6 +11,7 @@ import { groupOf } from '../http/access.ts';
 import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import type { Routes } from '../http/server.ts';
+import { areFriends } from '../moments/visibility.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Store } from '../store/Store.ts';
 import { Conferences } from './Conferences.ts';
@@ -96,9 +97,8 @@ function callChannel(store: Store, uid: string, fields: Fields, uids: string[]):
     groupOf(store, uid, id);
     if (uids.some((other) => store.member(id, other)?.status !== 1)) throw new Refusal('只能邀请群成员');
   } else if (type === ChannelTypePerson) {
-    const [mine, theirs] = [store.relation(uid, id), store.relation(id, uid)];
-    const friends = mine?.friend && theirs?.friend && !mine.black && !theirs.black;
-    if (uids.length !== 1 || uids[0] !== id || !friends) throw new Refusal('对方还不是你的好友，无法通话');
+    if (uids.length !== 1 || uids[0] !== id || !areFriends(store, uid, id))
+      throw new Refusal('对方还不是你的好友，无法通话');
   } else throw new Refusal('该聊天不支持通话');
   return channelKey(uid, id, type);
 }

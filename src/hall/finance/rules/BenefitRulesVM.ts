@@ -229,10 +229,6 @@ export class BenefitRulesVM extends ProviderListener {
     this.notifyListener();
   }
 
-  nextQuestion(): number {
-    return ++this.asked;
-  }
-
   private takePermissions(received: BenefitRuleSet, question: number): void {
     if (question < this.answered) return;
     this.answered = question;
