@@ -30,7 +30,9 @@ export class EndpointManager {
     const others = (this.endpointCategoryMap.get(endpoint.category) ?? []).filter(
       (other) => other.sid !== endpoint.sid,
     );
-    this.endpointCategoryMap.set(endpoint.category, [...others, endpoint]);
+    // In order once and for all: every row of a list asks for its category at each drawing.
+    const inOrder = [...others, endpoint].sort((a, b) => a.sort - b.sort);
+    this.endpointCategoryMap.set(endpoint.category, inOrder);
   }
 
   get(id: string): Endpoint | undefined {
@@ -39,7 +41,7 @@ export class EndpointManager {
 
   /** In ascending sort, equal sorts in the order of registration. */
   getWithCategory(category: string): Endpoint[] | undefined {
-    return this.endpointCategoryMap.get(category)?.sort((a, b) => a.sort - b.sort);
+    return this.endpointCategoryMap.get(category);
   }
 
   // biome-ignore lint/suspicious/noExplicitAny: the result belongs to the id
@@ -50,7 +52,7 @@ export class EndpointManager {
   /** The results of all handlers of the category, in order; a handler hides itself by an empty result. */
   // biome-ignore lint/suspicious/noExplicitAny: the results belong to the category
   invokes<T = any>(category: string, param?: unknown): T[] {
-    const endpoints = [...(this.getWithCategory(category) ?? [])];
+    const endpoints = this.getWithCategory(category) ?? [];
     return endpoints.map((endpoint) => endpoint.handler(param)).filter(Boolean);
   }
 

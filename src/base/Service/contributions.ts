@@ -67,7 +67,7 @@ export function contributedEntries<Point extends ViewPoint>(
   point: Point,
   given: Points[Point][0],
 ): ChatToolbarEntry[] {
-  return [...(EndpointManager.shared.getWithCategory(point) ?? [])]
+  return (EndpointManager.shared.getWithCategory(point) ?? [])
     .map((endpoint) => ({ id: endpoint.sid, node: endpoint.handler(given) as ReactNode }))
     .filter((entry) => entry.node);
 }

@@ -14,13 +14,8 @@ import {
   textValue,
   unwrap,
 } from '../model/records';
+import type { Timeline } from '../model/timeline';
 import { MomentsApiError, toMomentsApiError } from './MomentsApiError';
-
-export interface MomentsPage {
-  items: MomentRecord[];
-  pageIndex: number;
-  hasMore: boolean;
-}
 
 export interface MomentsQuery {
   pageIndex: number;
@@ -36,7 +31,7 @@ type Client = Pick<typeof ZRApp.apiClient, 'get' | 'post' | 'put' | 'delete'>;
 export class MomentsRepository {
   constructor(private readonly client: Client = ZRApp.apiClient) {}
 
-  list({ pageIndex, uid }: MomentsQuery): Promise<MomentsPage> {
+  list({ pageIndex, uid }: MomentsQuery): Promise<Timeline> {
     const param = { page_index: pageIndex, page_size: PAGE_SIZE, uid: uid || undefined };
     return told(async () => {
       const reply = await this.client.get('moments', { param });

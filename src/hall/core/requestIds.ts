@@ -1,19 +1,9 @@
-const COUNTER_LIMIT = 2 ** 24;
-
-function requestIds(): () => string {
-  let counter = 0;
-  return () => {
-    counter = (counter + 1) % COUNTER_LIMIT;
-    const time = Date.now().toString(36);
-    const random = Math.random().toString(36).slice(2, 12).padEnd(10, '0');
-    return `web-${time}-${counter.toString(36).padStart(5, '0')}-${random}`;
-  };
-}
+import { requestIds } from '../../base/Utils/requestIds';
 
 /** Names one attempt of a write. Whoever repeats the same write sends the same id, and it happens once. */
-export const createHallRequestId = requestIds();
+export const createHallRequestId = requestIds('web');
 /** The same for reports and their pictures, which are counted apart. */
-export const createReportRequestId = requestIds();
+export const createReportRequestId = requestIds('web');
 
 /** The id of a write that may have to be repeated, with the inputs that it stands for. */
 export interface HallRequestAttempt {

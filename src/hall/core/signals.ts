@@ -1,7 +1,7 @@
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Listeners } from '../../im/Listeners';
 
-// What concerns one group, told to whichever screens are open. Nothing here keeps data of the service.
+// What concerns one group, told to whichever screens are open.
 
 /** Called with the group at every command about its running hall; may be called without one for all groups. */
 export const hallRuntimeListeners = new Set<(groupNo?: string) => void>();

@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/Utils/jsonValues';
 import type {
   BenefitRule,
   BenefitRuleOptions,
@@ -157,8 +158,7 @@ export function bindingMatchesCatalogue(
   return expected !== undefined && expected.unit === binding.unit && expected.method === binding.method;
 }
 
-export const isPlainObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+export const isPlainObject = isRecord;
 
 const conditionsOf = (calculation: RuleCalculation): CalculationCondition[] =>
   Array.isArray(calculation.conditions) ? calculation.conditions.filter(isPlainObject) : [];

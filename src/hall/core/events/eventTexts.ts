@@ -1,4 +1,4 @@
-import { formatBeijingTime, type Instant } from '../../../base/Utils/beijingTime';
+import { formatBeijingSeconds, formatBeijingTime, type Instant } from '../../../base/Utils/beijingTime';
 import { textOf } from '../../../base/Utils/jsonValues';
 import type { HallEventMessageContent } from './HallEventMessageContent';
 
@@ -50,31 +50,12 @@ export function hallEventText(event: HallEvent): string {
   return [hallEventTitle(event), hallGearLabel(event)].filter(Boolean).join(' ');
 }
 
-const beijingParts = new Intl.DateTimeFormat('zh-CN', {
-  timeZone: 'Asia/Shanghai',
-  hourCycle: 'h23',
-  year: 'numeric',
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  second: '2-digit',
-});
-
 /** With "今天" when both instants are of one day in Beijing, else with the date. */
 export function hallEventTimeLabel(value: string, reference: string): string {
-  const at = partsOf(value);
-  if (!at) return value;
-  const now = partsOf(reference);
-  const time = `${at.hour}:${at.minute}:${at.second}`;
-  const isToday = now && at.year === now.year && at.month === now.month && at.day === now.day;
-  return isToday ? `今天 ${time}` : `${at.month}/${at.day} ${time}`;
-}
-
-function partsOf(instant: string): Record<string, string> | undefined {
-  const date = new Date(instant);
-  if (Number.isNaN(date.getTime())) return undefined;
-  return Object.fromEntries(beijingParts.formatToParts(date).map(({ type, value }) => [type, value]));
+  const [day = '', time] = formatBeijingSeconds(value).split(' ');
+  if (!time) return value;
+  const isToday = formatBeijingSeconds(reference).startsWith(day);
+  return isToday ? `今天 ${time}` : `${day.slice(5).replace('-', '/')} ${time}`;
 }
 
 /** What a card about a member says. */

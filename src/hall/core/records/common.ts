@@ -11,14 +11,6 @@ export interface HallWrite {
   request_id: string;
 }
 
-/** The body of a refused request. No numeric `status`: the client would prefer it to the HTTP status. */
-export interface HallErrorBody {
-  code: string;
-  msg: string;
-  request_id?: string;
-  details?: { reason?: string; retry_after_seconds?: number; [key: string]: unknown };
-}
-
 /** The codes that clients act on. */
 export const HallErrorCode = {
   permissionDenied: 'HALL_PERMISSION_DENIED',

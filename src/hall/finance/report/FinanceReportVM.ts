@@ -15,6 +15,7 @@ import type {
 } from '../../core/records/finance';
 import { subscribeHallGroupChanges } from '../../core/signals';
 import { defaultFinanceRange, validateFinanceQuery } from '../periods';
+import { isAccessLoss } from '../settlement/access';
 import { financeReportErrorText, lastPageOf } from './reportView';
 
 /** What the report asks for. */
@@ -265,7 +266,7 @@ export class FinanceReportVM extends ProviderListener {
         this.overview = overview;
       },
     );
-    if (status === 401 || status === 403) this.loseAccess(this.overviewRead.error);
+    if (status !== undefined && isAccessLoss(status)) this.loseAccess(this.overviewRead.error);
   }
 
   /** The status of the failure, if this reading was still wanted when it failed. */
@@ -283,7 +284,7 @@ export class FinanceReportVM extends ProviderListener {
   }
 
   private failReport(status: number): void {
-    if (status === 401 || status === 403) this.loseAccess(this.reportRead.error);
+    if (isAccessLoss(status)) this.loseAccess(this.reportRead.error);
     if (status !== 409) return;
     // Never replaced by a newer one in silence: the user asks for it.
     this.dropReport(this.reportRead.error);

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { lengthText } from '../../../base/Messages/clockTexts';
 import { Provider } from '../../../base/Service/Provider';
 import { useModel } from '../../../base/Service/useModel';
 import { HallThanksClient } from './HallThanksClient';
@@ -69,15 +70,13 @@ function PendingCards({ vm }: { vm: ThanksVM }) {
             <strong>一键感谢</strong>
             <small>{card.title}</small>
           </span>
-          <time>{card.id === activating ? '发送中' : timeLeft(Date.parse(card.expires_at) - vm.now)}</time>
+          <time>
+            {card.id === activating
+              ? '发送中'
+              : lengthText(Math.ceil((Date.parse(card.expires_at) - vm.now) / 1000))}
+          </time>
         </button>
       ))}
     </div>
   );
-}
-
-function timeLeft(ms: number): string {
-  const seconds = Math.max(0, Math.ceil(ms / 1000));
-  const two = (value: number) => String(value).padStart(2, '0');
-  return `${two(Math.floor(seconds / 60))}:${two(seconds % 60)}`;
 }

@@ -12,6 +12,7 @@ import type { HallCycleRuntimeContext, HallRuntimeOverview } from '../../core/re
 import { pickHallBinding } from '../../core/runtime/bindings';
 import { HALL_BATCH_COMPLETED_EVENT, type HallBatchCompleted } from '../../core/signals';
 import { readRuntimeContext } from '../readContext';
+import { resolveActiveAway } from '../tools/away';
 
 export type BatchTarget = HallBatchAction['targets'][number];
 export type BatchActionKind = HallBatchAction['action'];
@@ -154,14 +155,13 @@ const timesOf = (...instants: (string | undefined | null)[]) => instants.map((at
 
 /** Why the hall lets nobody leave, or "". */
 export function awayRefusal(overview: HallRuntimeOverview): string {
-  const { hall_enabled, leave_capability: capability, active_leave, active_away, active_report } = overview;
+  const { hall_enabled, leave_capability: capability } = overview;
   if (!hall_enabled) return '当前群聊未开启排档功能';
   if (!capability) return '离场返场服务正在升级';
   const { enabled, hall_running, disabled_reason: reason, can_leave } = capability;
   if (enabled === false || reason === 'feature_disabled') return '当前群聊未开启离场返场';
   if (hall_running === false || reason === 'hall_not_running') return '当前群聊尚未开始排档';
-  const isAway = [active_leave, active_away].some((one) => ['active', 'overdue'].includes(one?.status ?? ''));
-  if (isAway || active_report?.status === 'active' || reason === 'already_away') return '你已处于离场状态';
+  if (resolveActiveAway(overview) || reason === 'already_away') return '你已处于离场状态';
   if (reason === 'occurrence_host') return '主持人不能离场';
   if (reason === 'membership_required') return '你当前档没有有效麦序';
   return can_leave === false ? '当前未处于可离场麦序' : '';

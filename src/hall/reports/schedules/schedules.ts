@@ -1,3 +1,4 @@
+import { padTwoDigits } from '../../../base/Utils/calendar';
 import type { NamedMember } from '../../core/records/common';
 import type { HallGearSchedule, HallGearType } from '../../core/records/reports';
 import type { HallCycleRuntimeContext, HallGear } from '../../core/records/runtime';
@@ -7,12 +8,10 @@ import { hasExplicitRuntimeBindings } from '../../core/runtime/bindings';
 const HOUR = 60;
 const DAY = 24 * HOUR;
 
-const two = (value: number) => String(value).padStart(2, '0');
-
 /** "HH:MM" of a minute of the day, also of one before or after it. */
 export function minuteToClock(minute: number): string {
   const inDay = ((minute % DAY) + DAY) % DAY;
-  return `${two(Math.floor(inDay / HOUR))}:${two(inDay % HOUR)}`;
+  return `${padTwoDigits(Math.floor(inDay / HOUR))}:${padTwoDigits(inDay % HOUR)}`;
 }
 
 export function clockToMinute(clock: string): number | undefined {

@@ -1,6 +1,7 @@
 import { Button } from 'antd';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
+import { lengthText } from '../../../base/Messages/clockTexts';
 import { ConversationClass } from '../../../base/Messages/styleNames';
 import type { HallAwaySession } from '../../core/records/reports';
 import { awayRemainingSeconds, chineseOrdinal } from './away';
@@ -48,7 +49,6 @@ export function HallAwayBanner(props: HallAwayBannerProps) {
 
   const reminder = reminder_text?.trim() || capabilityReminderText.trim();
   const [minutes, seconds] = [Math.floor(left / 60), left % 60];
-  const two = (value: number) => String(value).padStart(2, '0');
   return (
     <section
       ref={root}
@@ -66,9 +66,7 @@ export function HallAwayBanner(props: HallAwayBannerProps) {
         ) : (
           <em role="timer" aria-live="off" aria-label={`倒计时 ${minutes} 分 ${seconds} 秒`}>
             倒计时
-            <b>
-              {two(minutes)}:{two(seconds)}
-            </b>
+            <b>{lengthText(left)}</b>
           </em>
         )}
         {reminder && <p title={reminder}>{reminder}</p>}

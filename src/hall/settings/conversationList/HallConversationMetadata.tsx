@@ -5,14 +5,10 @@ import { HallGuildIdentityBadge } from '../../core/views/HallGuildIdentityBadge'
 import { useHallMetadata } from './useHallMetadata';
 import './conversationMetadata.css';
 
-export function HallConversationMetadata({ groupNo }: { groupNo: string }) {
-  return <HallConversationTags groupNo={groupNo} />;
-}
-
 const unverified = ['PENDING', 'REJECTED', 'UNVERIFIED'];
 
 /** Where a hall is to be found, and whose it is, under its name in the list. */
-export function HallConversationTags({ groupNo }: { groupNo: string }) {
+export function HallConversationMetadata({ groupNo }: { groupNo: string }) {
   const marker = useRef<HTMLSpanElement>(null);
   const follow = useCallback(
     (reload: () => void) => {
