@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { build, preview } from 'vite';
 import { startBrowser } from './browser.ts';
-import { type Figure, short } from './figures.ts';
+import { type Figure, median, short } from './figures.ts';
 import { quiet } from './quiet.ts';
 
 const pages = [
@@ -156,10 +156,4 @@ function printAll(value: (name: string, measure: Measure) => number): void {
       pages.map((page) => short(value(page.name, measure as Measure))),
     );
   }
-}
-
-function median(values: number[]): number {
-  const sorted = [...values].sort((a, b) => a - b);
-  const middle = (sorted.length - 1) / 2;
-  return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2;
 }

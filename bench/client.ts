@@ -2,15 +2,16 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
-import type { BrowserContext, CDPSession, Page } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 import { build, type Rolldown } from 'vite';
 import { LARGE_ACCOUNT } from '../service/seed/large.ts';
 import { startTestService, type TestService } from '../service/testing/startTestService.ts';
 import { drawnRows, watchRowDraws } from '../tests/pages/rowDraws.ts';
 import { startBrowser } from './browser.ts';
-import { type Figure, short as rounded } from './figures.ts';
+import type { Figure } from './figures.ts';
+import { measureHalls } from './halls.ts';
+import { countTimers, type Load, loadOf, tasksIn } from './load.ts';
 
 /** By a file that only this part of the page needs. */
 const parts = {
@@ -55,13 +56,15 @@ export async function measureClient(short: boolean): Promise<[title: string, Fig
     console.log('Client: rows counted');
     const rounds = await measureRounds(page, short ? 20 : 100);
     console.log('Client: conversations opened');
-    await startHall(page, service);
     const messages = await measureMessages(page, service, short ? 10 : 60);
+    console.log('Client: messages sent');
+    const halls = await measureHalls(page, service, short ? 5 : 60);
     return [
       ['Start', [login, lazy]],
       ['Rows of the list that are drawn, with 1,000 conversations', draws],
       [`${short ? 20 : 100} conversations opened one after the other, twice`, rounds],
       [`20 messages a second over 20 groups for ${short ? 10 : 60} seconds, while the user writes`, messages],
+      ...halls,
     ];
   } finally {
     await browser.close();
@@ -144,12 +147,6 @@ async function measureDraws(context: BrowserContext, { address, control }: TestS
   ];
 }
 
-interface Load {
-  heap: number;
-  listeners: number;
-  timers: number;
-}
-
 /** What the page holds on to after the same conversations have been opened once more. */
 async function measureRounds(page: Page, count: number): Promise<Figure[]> {
   const cdp = await page.context().newCDPSession(page);
@@ -175,74 +172,6 @@ async function measureRounds(page: Page, count: number): Promise<Figure[]> {
   ];
 }
 
-async function loadOf(page: Page, cdp: CDPSession): Promise<Load> {
-  // Whatever ends by itself soon has ended.
-  await wait(3000);
-  for (let times = 0; times < 3; times += 1) await cdp.send('HeapProfiler.collectGarbage');
-  const { metrics } = await cdp.send('Performance.getMetrics');
-  const metric = (name: string) => metrics.find((one) => one.name === name)!.value;
-  return {
-    heap: metric('JSHeapUsedSize') / 2 ** 20,
-    listeners: metric('JSEventListeners'),
-    timers: await page.evaluate(
-      () => (window as unknown as { runningTimers: Set<number> }).runningTimers.size,
-    ),
-  };
-}
-
-/** Runs in the page: keeps the timers that are set and haven't run out. */
-function countTimers(): void {
-  const running = new Set<number>();
-  const { setTimeout, setInterval, clearTimeout, clearInterval } = window;
-  const start = (handler: TimerHandler, ms?: number, ...values: unknown[]) => {
-    const timer = setTimeout(() => {
-      running.delete(timer);
-      if (typeof handler === 'function') handler(...values);
-    }, ms);
-    running.add(timer);
-    return timer;
-  };
-  const repeat = (handler: TimerHandler, ms?: number, ...values: unknown[]) => {
-    const timer = setInterval(handler, ms, ...values);
-    running.add(timer);
-    return timer;
-  };
-  const end = (clear: (timer?: number) => void) => (timer?: number) => {
-    if (timer !== undefined) running.delete(timer);
-    clear(timer);
-  };
-  Object.assign(window, {
-    runningTimers: running,
-    setTimeout: start,
-    setInterval: repeat,
-    clearTimeout: end(clearTimeout),
-    clearInterval: end(clearInterval),
-  });
-}
-
-/** In the group that stays open a lineup runs, whose clock ticks beside the messages. */
-async function startHall(page: Page, { address }: TestService): Promise<void> {
-  const token = await page.evaluate(() => localStorage.getItem('token')!);
-  const headers = { token, 'content-type': 'application/json' };
-  const ask = async (method: string, path: string, fields?: object) => {
-    const body =
-      fields && JSON.stringify({ schema_version: 1, request_id: `bench ${performance.now()}`, ...fields });
-    const answer = await fetch(`${address}/api/v1/hall/groups/g_900001/${path}`, { method, headers, body });
-    if (!answer.ok) throw new Error(`The hall doesn't start: ${await answer.text()}`);
-    return answer.json();
-  };
-  const { queue_mode } = await ask('GET', 'settings');
-  await ask('PUT', 'mode', { base_version: queue_mode.version, changes: { enabled: true } });
-  const fixed_member_uids = [2, 3, 4, 5, 6].map((number) => `u_c000${number}`);
-  for (const [start_minute, end_minute] of [
-    [0, 720],
-    [720, 0],
-  ]) {
-    const gear = { gear_type: 'normal', start_minute, end_minute, fixed_member_uids };
-    await ask('POST', 'gears', { ...gear, host_uids: [LARGE_ACCOUNT.uid] });
-  }
-}
-
 async function measureMessages(page: Page, { control }: TestService, seconds: number): Promise<Figure[]> {
   // One of the groups is open, the others are in the list.
   await rows(page).filter({ hasText: '小群 1 的消息' }).click();
@@ -251,13 +180,10 @@ async function measureMessages(page: Page, { control }: TestService, seconds: nu
   await page.locator('.zr-hall-lineup-entry').last().waitFor();
   await page.waitForLoadState('networkidle');
   await page.evaluate(() => {
-    const watched = { tasks: [] as number[], keys: [] as number[] };
-    Object.assign(window, { watched });
+    const keys: number[] = [];
+    Object.assign(window, { slowKeys: keys });
     new PerformanceObserver((list) => {
-      for (const { duration } of list.getEntries()) watched.tasks.push(duration);
-    }).observe({ type: 'longtask' });
-    new PerformanceObserver((list) => {
-      for (const { duration, name } of list.getEntries()) if (name === 'keydown') watched.keys.push(duration);
+      for (const { duration, name } of list.getEntries()) if (name === 'keydown') keys.push(duration);
     }).observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
   });
 
@@ -275,18 +201,14 @@ async function measureMessages(page: Page, { control }: TestService, seconds: nu
       );
     }
   }, 10);
-  while (Date.now() - start < seconds * 1000) {
-    await box.pressSequentially('zhe yang xie zhe', { delay: 80 });
-    await box.press('Enter');
-  }
+  const tasks = await tasksIn(page, async () => {
+    while (Date.now() - start < seconds * 1000) {
+      await box.pressSequentially('zhe yang xie zhe', { delay: 80 });
+      await box.press('Enter');
+    }
+  });
   clearInterval(sending);
 
-  const { tasks, keys } = await page.evaluate(
-    () => (window as unknown as { watched: { tasks: number[]; keys: number[] } }).watched,
-  );
-  const longest = tasks.length ? `the longest ${rounded(Math.max(...tasks))} ms` : '';
-  return [
-    { name: 'tasks over 50 ms', value: tasks.length, limit: 0, note: longest },
-    { name: 'slowest key, until it shows', value: Math.max(0, ...keys), limit: 50, unit: 'ms' },
-  ];
+  const keys = await page.evaluate(() => (window as unknown as { slowKeys: number[] }).slowKeys);
+  return [tasks, { name: 'slowest key, until it shows', value: Math.max(0, ...keys), limit: 50, unit: 'ms' }];
 }

@@ -12,7 +12,7 @@ export interface Bench {
   prepare?(count: number, seed: number): Promise<void>;
 }
 
-const measures = { opening, append, burst, scroll, heap };
+const measures = { shown, opening, append, burst, scroll, heap };
 
 declare global {
   interface Window {

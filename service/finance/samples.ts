@@ -153,6 +153,16 @@ export const sampleRules = (rate: string): BenefitRule[] => [
 const hoursOnly = (rules: BenefitRule[]) =>
   rules.filter(({ rule_no }) => !['steps', 'single'].includes(rule_no));
 
+/** Issues what has ended in the last days, as if the service had run all the time. */
+export function payFor(service: Service, groupNo: string, days: number): void {
+  const now = service.clock.now();
+  const today = beijingDay(now);
+  for (const period of periodsIn(service.store, groupNo, today - days, today + 1, now)) {
+    if (period.end <= now && openStatus(period) === 'preview') issue(service, period, period.end);
+  }
+  settleEnded(service, groupNo, now);
+}
+
 /** Two halls with weeks of payments behind them. Everything is calculated from what their people did. */
 export function addFinance(service: Service): void {
   const { store, clock } = service;
@@ -160,11 +170,7 @@ export function addFinance(service: Service): void {
   for (const groupNo of [EVENING, SONGS]) {
     saveRules(service, groupNo, sampleRules('8'), now - 8 * 7 * DAY);
     saveRules(service, groupNo, sampleRules('10'), now - 7 * DAY);
-    const today = beijingDay(now);
-    for (const period of periodsIn(store, groupNo, today - WEEKS_KEPT * 7, today + 1, now)) {
-      if (period.end <= now && openStatus(period) === 'preview') issue(service, period, period.end);
-    }
-    settleEnded(service, groupNo, now);
+    payFor(service, groupNo, WEEKS_KEPT * 7);
   }
   const lastWeek = calendarPeriod(store, EVENING, 'weekly_monday', now - 7 * DAY);
   issue(service, lastWeek, lastWeek.end + 11 * 3_600_000, uidOf('江晚'), '补录两笔黑麦报备后重新核对');

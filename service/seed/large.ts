@@ -2,6 +2,7 @@ import { ChannelTypePerson } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
 import { channelKey, groupKey } from '../store/channels.ts';
 import { blankGroup, join } from '../store/membership.ts';
+import { addLargeHalls } from './largeHalls.ts';
 import { people } from './people.ts';
 import { blankUser } from './seed.ts';
 
@@ -13,9 +14,12 @@ const CONVERSATIONS = 1_000;
 const MEMBERS = 2_000;
 const MESSAGES = 5_000;
 const SMALL_GROUPS = 200;
+/** How many of the small groups are halls. */
+const HALLS = 10;
 
 /** Added on request, also to a service that has been in use. */
-export function addLargeAccount({ store, chat, clock }: Service): void {
+export function addLargeAccount(service: Service): void {
+  const { store, chat, clock } = service;
   const { uid, name, phone } = LARGE_ACCOUNT;
   if (store.users.get(uid)) return;
   const now = clock.seconds();
@@ -50,12 +54,16 @@ export function addLargeAccount({ store, chat, clock }: Service): void {
   for (let number = 1; number <= MESSAGES; number += 1) {
     say(groupKey(LARGE_GROUP), crowd[number % 300]!, `第 ${number} 条消息`, now - (MESSAGES - number) * 20);
   }
+  const smallGroups = Array.from(
+    { length: SMALL_GROUPS },
+    (_, index) => `g_9${String(index + 1).padStart(5, '0')}`,
+  );
   for (let number = 1; number < CONVERSATIONS; number += 1) {
     const other = crowd[number]!;
     const at = now - number * 300;
     if (number <= SMALL_GROUPS) {
-      const no = `g_9${String(number).padStart(5, '0')}`;
-      group(no, `小群 ${number}`, crowd.slice(number, number + 5));
+      const no = smallGroups[number - 1]!;
+      group(no, `小群 ${number}`, crowd.slice(number, number + (number <= HALLS ? 12 : 5)));
       say(groupKey(no), other, `小群 ${number} 的消息`, at);
     } else {
       store.changeRelation(uid, other, { friend: 1 });
@@ -63,4 +71,5 @@ export function addLargeAccount({ store, chat, clock }: Service): void {
       say(channelKey(uid, other, ChannelTypePerson), other, `你好，这是第 ${number} 个会话`, at);
     }
   }
+  addLargeHalls(service, smallGroups.slice(0, HALLS), uid);
 }
