@@ -1,9 +1,10 @@
 /** How fast a conversation is drawn, beside the same rows from plain DOM calls measured in the same run. */
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { build, preview } from 'vite';
+import { decorationShop } from '../service/decorations/catalog.ts';
 import { startBrowser } from './browser.ts';
 import { type Figure, median, short } from './figures.ts';
 import { quiet } from './quiet.ts';
@@ -12,7 +13,10 @@ const pages = [
   { name: 'floor', path: 'floor.html' },
   { name: 'floor, skipping', path: 'floor.html?skip' },
   { name: 'Corvale', path: 'corvale.html' },
+  { name: 'everybody decorated', path: 'corvale.html?worn' },
 ];
+/** How much longer it may take when everybody has a role and wears a bubble. */
+const DECORATED = 1.25;
 
 const measures = {
   first: 'first conversation in a new page, ms',
@@ -56,6 +60,7 @@ export async function measureChatLists(runs: number, waitForRest: boolean): Prom
       rollupOptions: { input: ['floor.html', 'corvale.html'].map((page) => join(root, page)) },
     },
   });
+  wearBubbles(outDir);
   const server = await preview({
     configFile: false,
     root,
@@ -92,17 +97,30 @@ export async function measureChatLists(runs: number, waitForRest: boolean): Prom
   const value = (name: string, measure: Measure) =>
     median(all.get(name)!.flatMap((found) => found[measure] ?? []));
   printAll(value);
-  const figures = Object.entries(limits).map(([key, limit]) => {
-    const measure = key as Measure;
-    const [ours, floor] = [value('Corvale', measure), value('floor', measure)];
-    return { name: measures[measure].replace(/, ms$/, ''), value: ours / floor, limit };
-  });
-  const long = {
-    name: measures.burstLong.replace(/, ms$/, ''),
-    value: value('Corvale', 'burstLong'),
-    limit: 0,
+  const figuresOf = (page: string, factor: number): Figure[] => {
+    const nameOf = (measure: Measure) =>
+      measures[measure].replace(/, ms$/, '') + (factor > 1 ? `, ${page}` : '');
+    const figures = Object.entries(limits).map(([key, limit]) => {
+      const measure = key as Measure;
+      const [ours, floor] = [value(page, measure), value('floor', measure)];
+      return { name: nameOf(measure), value: ours / floor, limit: limit * factor };
+    });
+    const long = { name: nameOf('burstLong'), value: value(page, 'burstLong'), limit: 0, unit: 'ms' };
+    return [...figures, long];
   };
-  return [...figures, { ...long, unit: 'ms' }];
+  return [...figuresOf('Corvale', 1), ...figuresOf('everybody decorated', DECORATED)];
+}
+
+/** One of the sample bubbles, where the page looks for it. */
+function wearBubbles(outDir: string): void {
+  const { releases, files } = decorationShop();
+  const release = releases.get('lamp-1')!;
+  writeFileSync(join(outDir, 'bubble.json'), JSON.stringify(release));
+  for (const { asset_id, url } of release.assets) {
+    const path = join(outDir, url.split('?')[0]!);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, files.get(asset_id)!.bytes);
+  }
 }
 
 async function measurePage(address: string, count: number): Promise<Found> {
@@ -145,7 +163,7 @@ async function measurePage(address: string, count: number): Promise<Found> {
 function printAll(value: (name: string, measure: Measure) => number): void {
   console.log('\nChat lists, the middle of all runs');
   const row = (name: string, cells: string[]) =>
-    console.log(`  ${name.padEnd(48)}${cells.map((cell) => cell.padStart(17)).join('')}`);
+    console.log(`  ${name.padEnd(48)}${cells.map((cell) => cell.padStart(20)).join('')}`);
   row(
     '',
     pages.map(({ name }) => name),

@@ -17,9 +17,14 @@ import { countTimers, type Load, loadOf, tasksIn } from './load.ts';
 const parts = {
   'voice codec': 'benz-amr-recorder',
   'animation player': 'lottie-web',
+  'animation decoder': 'src/cydecoration/playback/softwareDecoder',
   'image viewer': 'src/base/Messages/ImageViewer',
   'crop editor': 'react-avatar-editor',
+  'lineup panel': 'src/hall/lineup/panel/HallMicLineupPanel',
+  calls: 'src/rtc/p2p/session',
 };
+/** Comes as its package has it, beside the build. */
+const ANIMATION_RUNTIME = 'vendor/libpag.min.js';
 
 export async function measureClient(short: boolean): Promise<[title: string, Figure[]][]> {
   const outDir = mkdtempSync(join(tmpdir(), 'corvale-bench-'));
@@ -44,13 +49,17 @@ export async function measureClient(short: boolean): Promise<[title: string, Fig
     const scripts = watchScripts(page);
     const login = await measureLogin(page, service, scripts);
     await openFirst(page);
-    const early = Object.entries(parts).filter(([, file]) => scripts.has(chunkOf(output, file)));
+    const late = Object.entries(parts).map(([name, file]) => [name, chunkOf(output, file)] as const);
+    const early = [...late, ['animation runtime', ANIMATION_RUNTIME] as const].filter(([, file]) =>
+      scripts.has(file),
+    );
     const lazy = {
-      name: `loaded before their first use, of ${Object.keys(parts).join(', ')}`,
+      name: 'parts loaded before their first use',
       value: early.length,
       limit: 0,
       note: early.map(([name]) => name).join(', '),
     };
+    const main = await measureMain(context, service);
     console.log('Client: logged in');
     const draws = await measureDraws(context, service);
     console.log('Client: rows counted');
@@ -60,7 +69,7 @@ export async function measureClient(short: boolean): Promise<[title: string, Fig
     console.log('Client: messages sent');
     const halls = await measureHalls(page, service, short ? 5 : 60);
     return [
-      ['Start', [login, lazy]],
+      ['Start', [login, main, largestPage(output), lazy]],
       ['Rows of the list that are drawn, with 1,000 conversations', draws],
       [`${short ? 20 : 100} conversations opened one after the other, twice`, rounds],
       [`20 messages a second over 20 groups for ${short ? 10 : 60} seconds, while the user writes`, messages],
@@ -90,16 +99,62 @@ async function measureLogin(
   await page.goto(address);
   await page.getByRole('tab', { name: '密码登录' }).click();
   await page.waitForLoadState('networkidle');
-  const sizes = [...scripts].map(async (name) => {
-    const file = await (await fetch(`${address}/${name}`)).arrayBuffer();
-    return gzipSync(file).length;
-  });
-  const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  const value = await sizeOf(address, scripts);
   await page.getByLabel('账号', { exact: true }).fill(LARGE_ACCOUNT.phone);
   await page.getByLabel('密码', { exact: true }).fill(password);
   await page.getByLabel('我已阅读并同意').check();
   await page.getByRole('button', { name: '登录', exact: true }).click();
-  return { name: 'script loaded by the login page, compressed', value: bytes / 1000, limit: 350, unit: 'kB' };
+  return { name: 'script loaded by the login page, compressed', value, limit: 260, unit: 'kB' };
+}
+
+/** Of somebody who is logged in already. */
+async function measureMain(context: BrowserContext, { address }: TestService): Promise<Figure> {
+  const page = await context.newPage();
+  const scripts = watchScripts(page);
+  await page.goto(address);
+  await openFirst(page);
+  const value = await sizeOf(address, scripts);
+  await page.close();
+  return { name: 'script loaded by the main page, compressed', value, limit: 500, unit: 'kB' };
+}
+
+/** In kB. */
+async function sizeOf(address: string, scripts: Set<string>): Promise<number> {
+  const sizes = [...scripts].map(async (name) => {
+    const file = await (await fetch(`${address}/${name}`)).arrayBuffer();
+    return gzipSync(file).length;
+  });
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1000;
+}
+
+/** What a page that comes late brings with it, as far as the main page hasn't loaded it. */
+function largestPage(output: Rolldown.RolldownOutput['output']): Figure {
+  const chunks = new Map(
+    output.flatMap((one) => (one.type === 'chunk' ? [[one.fileName, one] as const] : [])),
+  );
+  const needed = (name: string, known = new Set<string>()): Set<string> => {
+    if (known.has(name)) return known;
+    known.add(name);
+    for (const other of chunks.get(name)?.imports ?? []) needed(other, known);
+    return known;
+  };
+  const main = needed(chunkOf(output, 'src/app/loggedIn'));
+  const pages = [...chunks.values()].filter(({ isDynamicEntry }) => isDynamicEntry);
+  const sizes = pages.map(({ fileName, name }) => {
+    const own = [...needed(fileName)].filter((other) => !main.has(other));
+    return {
+      name,
+      size: own.reduce((sum, other) => sum + gzipSync(chunks.get(other)!.code).length, 0) / 1000,
+    };
+  });
+  const { name, size } = sizes.reduce((most, one) => (one.size > most.size ? one : most));
+  return {
+    name: 'script of the largest page that comes late',
+    value: size,
+    limit: 150,
+    unit: 'kB',
+    note: name,
+  };
 }
 
 function chunkOf(output: Rolldown.RolldownOutput['output'], file: string): string {
@@ -158,7 +213,7 @@ async function measureRounds(page: Page, count: number): Promise<Figure[]> {
     return loadOf(page, cdp);
   };
   const [first, second] = [await round(), await round()];
-  const more = (name: keyof Load) => Math.abs(second[name] - first[name]);
+  const more = (name: keyof Load) => Math.max(0, second[name] - first[name]);
   const note = (name: keyof Load) => `${first[name]}, then ${second[name]}`;
   return [
     {
@@ -167,8 +222,8 @@ async function measureRounds(page: Page, count: number): Promise<Figure[]> {
       limit: 1.1,
       note: `${first.heap.toFixed(1)} MiB, then ${second.heap.toFixed(1)} MiB`,
     },
-    { name: 'difference in listeners', value: more('listeners'), limit: 0, note: note('listeners') },
-    { name: 'difference in timers', value: more('timers'), limit: 0, note: note('timers') },
+    { name: 'more listeners', value: more('listeners'), limit: 0, note: note('listeners') },
+    { name: 'more timers', value: more('timers'), limit: 0, note: note('timers') },
   ];
 }
 

@@ -66,6 +66,9 @@ async function open(page: Page, name: string): Promise<void> {
 }
 
 async function measureIdle(page: Page, cdp: CDPSession, seconds: number): Promise<Figure[]> {
+  // What comes with the first visit to a hall, as its scripts do, stays for the next one.
+  await open(page, HALLS[0]!);
+  await wait(2000);
   await open(page, GROUPS[0]!);
   const before = await loadOf(page, cdp);
   await open(page, HALLS[0]!);

@@ -16,6 +16,8 @@ import type {
 import { registerDecorationAppearanceProvider } from '../../src/base/Service/DecorationAppearance';
 import { ZRApp } from '../../src/base/Service/ZRApp';
 import { DecorationAppearanceService } from '../../src/cydecoration/appearance/AppearanceService';
+import { renderBubble } from '../../src/cydecoration/appearance/install';
+import type { DecorationRelease } from '../../src/cydecoration/release/types';
 import { HallSenderRoleTag } from '../../src/hall/guild/members/HallSenderRoleTag';
 import { im } from '../../src/im';
 import { Channel, ChannelInfo, Subscriber } from '../../src/im/Channel';
@@ -72,7 +74,18 @@ im.config.uid = uidOf(0);
 ZRApp.loginInfo.uid = uidOf(0);
 ZRApp.shared.deviceId = 'bench';
 
-/** Rows are asked about as in the product, though nobody wears a bubble. */
+/** By the address: everybody has a role and wears a bubble, or nobody does. */
+const worn: DecorationRelease | undefined = location.search
+  ? await (await fetch('bubble.json')).json()
+  : undefined;
+const appearance = worn && {
+  renderer: worn.manifest.renderer,
+  item_id: worn.item_id,
+  release_id: worn.release_id,
+  appearance_version: '1',
+  release_version: worn.version,
+  manifest_hash: worn.manifest_hash,
+};
 const inAMinute = () => ({
   server_time: new Date().toISOString(),
   cache_valid_until: new Date(Date.now() + 60_000).toISOString(),
@@ -86,16 +99,17 @@ registerDecorationAppearanceProvider(
         items: proofs.map(({ messageID }) => ({
           message_id: messageID,
           category: 'chat_bubble',
-          state: 'none',
-          appearance: null,
+          state: worn ? 'available' : 'none',
+          appearance: appearance ?? null,
           owner_uid: uidOf(1),
           equipped_version: '0',
         })),
       }),
       getRevisions: async () => ({ next_cursor: '1', items: [], has_more: false }),
       getEquipped: async () => ({ ...inAMinute(), state_version: '0', items: [] }),
-      getRelease: () => Promise.reject(new Error('Nothing is worn')),
+      getRelease: () => (worn ? Promise.resolve(worn) : Promise.reject(new Error('Nothing is worn'))),
     },
+    renderBubble,
   }),
 );
 registerContents();
@@ -107,7 +121,11 @@ for (const [sender, name] of names.entries()) {
 for (const seed of [1, 2]) {
   know(groupOf(seed), `群 ${seed}`, avatars[0]!);
   const members = names.map((name, sender) =>
-    Object.assign(new Subscriber(), { uid: uidOf(sender), name, role: sender < 3 ? [0, 1, 2][sender] : 0 }),
+    Object.assign(new Subscriber(), {
+      uid: uidOf(sender),
+      name,
+      role: worn ? 2 : sender < 3 ? [0, 1, 2][sender] : 0,
+    }),
   );
   im.channelManager.setSubscribesForCache(groupOf(seed), members);
 }

@@ -1,4 +1,5 @@
-import { useDeferredValue, useEffect } from 'react';
+import { useEffect, useState } from 'react';
+import { afterPaint } from '../base/Components/Conversation/afterPaint';
 import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
 import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
@@ -83,10 +84,11 @@ function registerPage(id: string, title: string, icon: IconName, sort: number, o
   ZRApp.route.register(`/${id}`, () => <RouteAnchor open={open} />);
 }
 
-/** The messages come first. */
+/** The messages come first: a panel over them takes as long to draw as they do. */
 function Lineup({ groupNo }: { groupNo: string }) {
-  const settled = useDeferredValue(true, false);
-  return settled && <LineupPanel groupNo={groupNo} />;
+  const [painted, setPainted] = useState(false);
+  useEffect(() => afterPaint(() => setPainted(true)), []);
+  return painted && <LineupPanel groupNo={groupNo} />;
 }
 
 /** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */
@@ -160,7 +162,7 @@ export class HallModule implements FeatureModule {
     );
     endpoints.registerChannelHeaderBelowItem(
       'hall.chat.runtime-header',
-      ({ channel }) => isGroup(channel) && <Lineup groupNo={channel.channelID} />,
+      ({ channel }) => isGroup(channel) && <Lineup key={channel.channelID} groupNo={channel.channelID} />,
       100,
     );
     endpoints.registerMessageSenderAccessory(

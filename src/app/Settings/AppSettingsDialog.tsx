@@ -4,10 +4,10 @@ import { ChatPwdDialog } from '../../base/Components/ChatPwd/ChatPwdDialog';
 import { Guard } from '../../base/Components/Look/Guard';
 import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
+import { lateView } from '../../base/Components/Look/lateView';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { AboutSettingsSection } from './AboutSettingsSection';
 import { AccountSettingsSection } from './AccountSettingsSection';
-import { GeneralSettingsSection } from './GeneralSettingsSection';
 import { GuildSettingsSection } from './GuildSettingsSection';
 import { NotificationSettingsSection } from './NotificationSettingsSection';
 import { type SettingsSectionID, settingsNavigation } from './settingsNavigation';
@@ -15,6 +15,11 @@ import { useModalKeys } from './useModalKeys';
 import { WebSettingsSection } from './WebSettingsSection';
 import '../navEntry.css';
 import './settings.css';
+
+/** Its lists of choices are a big part of the kit that nothing else needs at the start. */
+const GeneralSettingsSection = lateView(() =>
+  import('./GeneralSettingsSection').then((file) => file.GeneralSettingsSection),
+);
 
 export interface AppSettingsDialogProps {
   hasNewVersion?: boolean;

@@ -27,7 +27,8 @@ const Animation = lateView(
   null,
 );
 
-function renderBubble(
+/** A worn bubble around the text of a message. */
+export function renderBubble(
   release: DecorationRelease,
   poster: string,
   playbackKey: string,
