@@ -26,8 +26,8 @@ import {
   settledHour,
 } from './corrections.ts';
 import { csvOf } from './csv.ts';
-import { allowedScopes, countedFacts, type FactQuery, factsIn, readQuery, readRange } from './query.ts';
-import { cardsOf, columnsOf, dailyRows, metricsOf, summaryRows } from './tables.ts';
+import { allowedScopes, countedFacts, factsIn, readQuery, readRange } from './query.ts';
+import { cardsOf, columnsOf, daily, metricsOf, type Rows, summary } from './tables.ts';
 
 type Params = { no: string; id: string };
 type InHall = { Params: Params };
@@ -68,15 +68,17 @@ export const dataCenterRoutes: Routes = (api, service) => {
   );
 
   const table =
-    (daily: boolean) =>
+    ({ groups, row }: Rows) =>
     async ({ uid, params, query }: FastifyRequest<InHall>) => {
       const asked = readQuery(store, uid, params.no, query);
       const fields = new Fields(query);
       const limit = Math.min(Math.max(1, fields.int('limit', 10)), 100);
       const start = (Math.max(1, fields.int('page', 1)) - 1) * limit;
-      const { rows, metrics, facts } = rowsOf(asked, daily);
+      const facts = countedFacts(store, asked);
+      const rows = groups(store, facts);
+      const metrics = columnsOf(store, params.no, facts);
       const answer: DataCenterTable = {
-        items: rows.slice(start, start + limit),
+        items: rows.slice(start, start + limit).map((own) => row(store, own)),
         pagination: { total: rows.length, limit },
         permissions: { can_view_member_identity: asked.scope === 'all' },
         metric_definitions: metrics,
@@ -85,21 +87,18 @@ export const dataCenterRoutes: Routes = (api, service) => {
       };
       return answer;
     };
-  const rowsOf = (asked: FactQuery, daily: boolean) => {
-    const facts = countedFacts(store, asked);
-    const rows = (daily ? dailyRows : summaryRows)(store, asked.groupNo, facts);
-    return { facts, rows, metrics: columnsOf(store, asked.groupNo, facts) };
-  };
-  api.get<InHall>(`${at}/:no/summaries`, table(false));
-  api.get<InHall>(`${at}/:no/daily-details`, table(true));
+  api.get<InHall>(`${at}/:no/summaries`, table(summary));
+  api.get<InHall>(`${at}/:no/daily-details`, table(daily));
 
   const exporting = new Set<string>();
   api.get<InHall>(`${at}/:no/export`, async ({ uid, params, query }, reply) => {
     const asked = readQuery(store, uid, params.no, query);
     if (exporting.has(uid)) throw new Refusal('已有导出正在进行，请稍后重试', 429);
-    const daily = new Fields(query).text('view') === 'daily_detail';
-    const { rows, metrics } = rowsOf(asked, daily);
-    const file = csvOf(rows, metrics, daily);
+    const isDaily = new Fields(query).text('view') === 'daily_detail';
+    const { groups, row } = isDaily ? daily : summary;
+    const facts = countedFacts(store, asked);
+    const rows = groups(store, facts).map((own) => row(store, own));
+    const file = csvOf(rows, columnsOf(store, params.no, facts), isDaily);
     exporting.add(uid);
     reply.raw.once('close', () => exporting.delete(uid));
     return reply.type('text/csv; charset=utf-8').send(file);

@@ -95,33 +95,50 @@ function valuesOf(facts: Fact[]): DataCenterMetricValue[] {
   }));
 }
 
-/** One row for each person, whoever did most first. */
-export function summaryRows(store: Store, groupNo: string, facts: Fact[]): DataCenterRow[] {
-  return [...grouped(facts, ({ uid }) => uid)]
-    .sort(([, a], [, b]) => b.length - a.length)
-    .map(([uid, own]) => ({ uid, display_name: nameIn(store, groupNo, uid), metrics: valuesOf(own) }));
+/**
+ * The rows of a table. A page shows few of many: `groups` only brings the facts of each row into order, and `row`
+ * adds those of one up.
+ */
+export interface Rows {
+  groups(store: Store, facts: Fact[]): Fact[][];
+  row(store: Store, facts: Fact[]): DataCenterRow;
 }
+
+/** One row for each person, whoever did most first. */
+export const summary: Rows = {
+  groups: (_, facts) => [...grouped(facts, ({ uid }) => uid).values()].sort((a, b) => b.length - a.length),
+  row(store, facts) {
+    const { group_no, uid } = facts[0]!;
+    return { uid, display_name: nameIn(store, group_no, uid), metrics: valuesOf(facts) };
+  },
+};
 
 /** One row for each person and hour, the latest hour first. What belongs to no hour makes a row for its day. */
-export function dailyRows(store: Store, groupNo: string, facts: Fact[]): DataCenterRow[] {
-  const rows = [...grouped(facts, ({ uid, period_key }) => `${period_key}|${uid}`).values()].map((own) => {
-    const { uid, period_key: key, slot_id } = own[0]!;
-    const { start, label } = periodOf(store, own[0]!);
-    const period = { key, label, slot_id };
-    return { start, row: { uid, display_name: nameIn(store, groupNo, uid), period, metrics: valuesOf(own) } };
-  });
-  return rows.sort((a, b) => b.start - a.start).map(({ row }) => row);
+export const daily: Rows = {
+  groups: (store, facts) =>
+    [...grouped(facts, ({ uid, period_key }) => `${period_key}|${uid}`).values()]
+      .map((own) => ({ own, start: startOf(store, own[0]!) }))
+      .sort((a, b) => b.start - a.start)
+      .map(({ own }) => own),
+  row(store, facts) {
+    const { period_key: key, slot_id } = facts[0]!;
+    return { ...summary.row(store, facts), period: { key, label: periodLabel(store, facts[0]!), slot_id } };
+  },
+};
+
+function startOf(store: Store, { group_no, slot_id, occurred_at }: Fact): number {
+  const at = Date.parse(occurred_at);
+  if (!slot_id) return dayStart(beijingDay(at));
+  // Hours of service begin on the hour, also those that aren't settled yet.
+  return hallRows(store).hours.get(`${group_no}|${slot_id}`)?.start ?? Math.floor(at / HOUR) * HOUR;
 }
 
-function periodOf(store: Store, { group_no, slot_id, occurred_at }: Fact): { start: number; label: string } {
-  const at = Date.parse(occurred_at);
+function periodLabel(store: Store, fact: Fact): string {
+  const start = startOf(store, fact);
   const beijing = (time: number) => new Date(time + 8 * HOUR).toISOString();
-  const day = (time: number) => beijing(time).slice(5, 10).replace('-', '/');
-  if (!slot_id) return { start: dayStart(beijingDay(at)), label: day(at) };
-  // Hours of service begin on the hour, also those that aren't settled yet.
-  const start = hallRows(store).hours.get(`${group_no}|${slot_id}`)?.start ?? Math.floor(at / HOUR) * HOUR;
   const clock = (time: number) => beijing(time).slice(11, 16);
-  return { start, label: `${day(start)} ${clock(start)}-${clock(start + HOUR)}` };
+  const day = beijing(start).slice(5, 10).replace('-', '/');
+  return fact.slot_id ? `${day} ${clock(start)}-${clock(start + HOUR)}` : day;
 }
 
 /** Sums of the whole range; the change compares its last day, as far as it has come, with the day before. */

@@ -13,7 +13,7 @@ function isValidRange({ startDate, endDate, startTime, endTime }: PickedRange): 
 }
 
 export function TimeRangeDialog({ vm }: { vm: DataCenterVM }) {
-  const [picked, setPicked] = useState(vm.range);
+  const [picked, setPicked] = useState({ ...vm.range, preset: vm.preset });
   const { startDate, endDate, startTime, endTime, preset: current } = picked;
   const isValid = isValidRange(picked);
   const pick = (change: Partial<PickedRange>) => setPicked({ ...picked, ...change, preset: 'custom' });

@@ -7,6 +7,7 @@ import {
   presetDateRange,
   shanghaiToday,
 } from '../../../base/Utils/calendar';
+import { everyMinute } from '../../../base/Utils/everyMinute';
 import { saveBlob } from '../../../base/Utils/saveFile';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
@@ -52,7 +53,6 @@ export type DataCenterDialog = 'halls' | 'time' | 'hosts' | 'manual';
 
 /** The numbers of one hall. Whatever changes the question drops the answers to the old one. */
 export class DataCenterVM extends ProviderListener {
-  readonly today = shanghaiToday();
   view!: TableView;
   range!: PickedRange;
   page = 1;
@@ -76,6 +76,7 @@ export class DataCenterVM extends ProviderListener {
   /** Who hosted in the applied range. */
   readonly gears = new PagedList<DataCenterGearOption>(({ gear_id }) => gear_id, this.changed);
   private exporting?: AbortController;
+  private stopClock = () => {};
 
   constructor(
     public group: DataCenterGroup,
@@ -87,6 +88,8 @@ export class DataCenterVM extends ProviderListener {
   }
 
   override didMount(): void {
+    // At midnight the range loses its name.
+    this.stopClock = everyMinute(this.changed);
     hallList.choose(this.group, this.scope);
     this.loadDefinitions();
     this.loadTable();
@@ -94,6 +97,7 @@ export class DataCenterVM extends ProviderListener {
   }
 
   override didUnMount(): void {
+    this.stopClock();
     const { definitionsRead, tableRead, overviewRead, groupRead } = this;
     for (const read of [definitionsRead, tableRead, overviewRead, groupRead, this.gears.read]) read.drop();
     this.stopExport();
@@ -101,6 +105,19 @@ export class DataCenterVM extends ProviderListener {
 
   get mayManage(): boolean {
     return this.scope === 'all' && (this.group.role === 'owner' || this.group.role === 'manager');
+  }
+
+  /** Midnight may pass while the page is open. */
+  get today(): string {
+    return shanghaiToday();
+  }
+
+  /** What the range is called now: after midnight "今日" is another day than the one that is shown. */
+  get preset(): PickedRange['preset'] {
+    const { preset, startDate, endDate } = this.range;
+    if (preset === 'custom') return preset;
+    const now = presetDateRange(preset, this.today);
+    return now.startDate === startDate && now.endDate === endDate ? preset : 'custom';
   }
 
   get name(): string {
@@ -192,7 +209,7 @@ export class DataCenterVM extends ProviderListener {
         limit: 50,
       });
     void this.groupRead.run(ask, ({ items }) => this.takeGroup(items), hallRequestErrorText);
-    this.refreshAll();
+    this.askAnew();
   };
 
   /** A fresher record of the hall that is shown, if there is one. */
@@ -256,8 +273,15 @@ export class DataCenterVM extends ProviderListener {
 
   readonly applySearch = (): void => {
     this.keyword = this.search;
-    this.refreshAll();
+    this.askAnew();
   };
+
+  /** "本周" goes as far as the day on which it is asked for. */
+  private askAnew(): void {
+    const { preset } = this.range;
+    if (preset !== 'custom') this.range = presetRange(preset, this.today);
+    this.refreshAll();
+  }
 
   applyRange(range: PickedRange): void {
     this.dialog = undefined;

@@ -33,7 +33,7 @@ export function Overview({ vm }: { vm: DataCenterVM }) {
         <h2>概览</h2>
         <Segmented<PeriodPreset | 'custom'>
           aria-label="概览时间"
-          value={vm.range.preset}
+          value={vm.preset}
           options={presets}
           onChange={(preset) => vm.applyRange(presetRange(preset as PeriodPreset, vm.today))}
         />

@@ -45,7 +45,7 @@ interface PageProps {
 }
 
 function Page({ vm, context, repository, title }: PageProps) {
-  const { profile, options, mayEdit, writing } = vm;
+  const { profile, options, mayEdit } = vm;
   /** A pushed page is at work and must stay. */
   const busy = useRef(false);
   const [missing, setMissing] = useState<'ask' | 'apply'>();
@@ -79,7 +79,6 @@ function Page({ vm, context, repository, title }: PageProps) {
     context.push(page, config);
   };
   const openGuild = () => {
-    if (vm.writing) return;
     const center = (
       <GuildCertificationCenter
         compact
@@ -93,7 +92,7 @@ function Page({ vm, context, repository, title }: PageProps) {
     );
     context.push(center, new RouteContextConfig({ title: '公会认证', canPop: () => !busy.current }));
   };
-  const mayCertify = !!profile && !profile.guild.bound && profile.permissions.can_bind_guild && !writing;
+  const mayCertify = !!profile && !profile.guild.bound && profile.permissions.can_bind_guild;
 
   return (
     <div className="zr-room-profile">
@@ -112,12 +111,9 @@ function Page({ vm, context, repository, title }: PageProps) {
           onFocus={() => {
             vm.focused = 'name';
           }}
-          onChange={(name) => vm.type({ name })}
+          onChange={(text) => vm.type('name', text)}
           onCommit={(text) => void vm.saveName(text)}
-          onReset={() => {
-            vm.focused = undefined;
-            vm.resetName();
-          }}
+          onReset={() => vm.reset('name')}
         />
         <RoomProfileRow
           label="平台"
@@ -135,12 +131,9 @@ function Page({ vm, context, repository, title }: PageProps) {
           onFocus={() => {
             vm.focused = 'room';
           }}
-          onChange={(room) => vm.type({ room })}
+          onChange={(text) => vm.type('room', text)}
           onCommit={(text) => void vm.saveRoom(text)}
-          onReset={() => {
-            vm.focused = undefined;
-            vm.resetRoom();
-          }}
+          onReset={() => vm.reset('room')}
         />
         <GuildRow
           groupNo={vm.groupNo}

@@ -60,7 +60,7 @@ test('what is typed stays when another manager changes something else', async ()
   open();
   await reads.answer(profile('1'));
   vm.focused = 'room';
-  vm.type({ room: '90' });
+  vm.type('room', '90');
   putHallRoomProfile(profile('2', { room_type: type('male'), platform_room_id: '7', group_name: '新名' }));
   expect([vm.room, vm.name, ...shown()]).toEqual(['90', '新名', '2', 'male', false]);
 });
@@ -94,7 +94,21 @@ test('a refused write shows what is stored now', async () => {
   const saved = vm.saveType('male');
   await writes.fail();
   await reads.answer(profile('5', { room_type: type('order') }));
-  expect([await saved, ...shown(), vm.writing]).toEqual([false, '5', 'order', false, false]);
+  expect([await saved, ...shown()]).toEqual([false, '5', 'order', false]);
+});
+
+test('what is changed during a write is saved after it, on top of what that has stored', async () => {
+  open();
+  await reads.answer(profile('1'));
+  void vm.saveType('male');
+  vm.type('room', '90');
+  const saved = vm.saveRoom('90');
+  await writes.answer(profile('2', { room_type: type('male') }));
+  expect([vm.room, ...shown()]).toEqual(['90', '2', 'male', false]);
+  expect(writes.ask).toHaveBeenLastCalledWith('g', { platform_room_id: '90' }, '2');
+  await writes.answer(profile('3', { room_type: type('male'), platform_room_id: '90' }));
+  await saved;
+  expect([vm.room, ...shown()]).toEqual(['90', '3', 'male', false]);
 });
 
 test('a dropped copy is read again, and a profile that can’t be read isn’t asked for without end', async () => {
@@ -109,7 +123,8 @@ test('a dropped copy is read again, and a profile that can’t be read isn’t a
 test('names and numbers that can’t be saved go back without a request', async () => {
   open();
   await reads.answer(profile('1', { platform: null, platform_room_id: '' }));
-  vm.type({ name: '  ', room: '12' });
+  vm.type('name', '  ');
+  vm.type('room', '12');
   await vm.saveName('  ');
   await vm.saveRoom('12');
   expect([vm.name, vm.room]).toEqual(['晚风', '']);

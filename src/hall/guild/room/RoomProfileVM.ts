@@ -20,6 +20,8 @@ export type RoomRepository = Pick<
   'getRoomProfile' | 'getRoomProfileOptions' | 'updateRoomProfile'
 >;
 
+type RoomField = 'name' | 'room';
+
 const REFRESH_MS = 60_000;
 
 /**
@@ -28,12 +30,14 @@ const REFRESH_MS = 60_000;
  */
 export class RoomProfileVM extends ProviderListener {
   options?: RoomProfileOptions;
-  /** What is typed. Neither is touched while it has the focus. */
+  /** What is typed. Neither is touched while it has the focus, or waits to be saved. */
   name = '';
   room = '';
-  focused?: 'name' | 'room';
-  /** A write runs: there is one at a time. */
-  writing = false;
+  focused?: RoomField;
+  private readonly unsaved = new Set<RoomField>();
+  /** There is one write at a time: others wait for it, so that nothing has to be locked meanwhile. */
+  private writing = false;
+  private written?: Promise<boolean>;
   savingType = '';
   /** The first answer is there. */
   settled = false;
@@ -85,7 +89,7 @@ export class RoomProfileVM extends ProviderListener {
   }
 
   get mayEdit(): boolean {
-    return !!this.profile?.permissions.can_edit && !this.writing;
+    return !!this.profile?.permissions.can_edit;
   }
 
   // What arrives
@@ -167,11 +171,16 @@ export class RoomProfileVM extends ProviderListener {
   private apply(profile: RoomProfile, { own = false, share = true } = {}): void {
     if (own) this.ownWrites += 1;
     this.profile = profile;
-    if (this.focused !== 'name') this.name = profile.group_name ?? '';
-    if (this.focused !== 'room') this.room = profile.platform_room_id ?? '';
+    for (const field of ['name', 'room'] as const) {
+      if (this.focused !== field && !this.unsaved.has(field)) this[field] = this.stored(field);
+    }
     if (share) putHallRoomProfile(profile);
     this.onChange(profile);
     this.notifyListener();
+  }
+
+  private stored(field: RoomField): string {
+    return (field === 'name' ? this.profile?.group_name : this.profile?.platform_room_id) ?? '';
   }
 
   private receive(profile: RoomProfile, share = false): void {
@@ -197,88 +206,95 @@ export class RoomProfileVM extends ProviderListener {
 
   // Own changes
 
-  async save(changes: RoomProfileChanges): Promise<boolean> {
-    const { profile } = this;
-    if (!profile || this.writing) return false;
-    return this.write(async () => {
-      try {
-        const saved = await this.repository.updateRoomProfile(this.groupNo, changes, profile.version);
-        if (this.gone) return false;
-        this.apply(saved, { own: true });
-        toast.success('厅资料已保存');
-        return true;
-      } catch (failure) {
-        if (this.gone) return false;
-        toast.error(hallErrorText(failure));
-        const current = await this.repository.getRoomProfile(this.groupNo).catch(() => undefined);
-        if (current && !this.gone) this.apply(current, { own: true });
-        return false;
-      }
-    });
+  private save(changes: RoomProfileChanges): Promise<boolean> {
+    return this.write(() => this.put(changes));
   }
 
+  private async put(changes: RoomProfileChanges): Promise<boolean> {
+    try {
+      const { version } = this.profile!;
+      const saved = await this.repository.updateRoomProfile(this.groupNo, changes, version);
+      if (this.gone) return false;
+      this.apply(saved, { own: true });
+      toast.success('厅资料已保存');
+      return true;
+    } catch (failure) {
+      if (this.gone) return false;
+      toast.error(hallErrorText(failure));
+      const current = await this.repository.getRoomProfile(this.groupNo).catch(() => undefined);
+      if (current && !this.gone) this.apply(current, { own: true });
+      return false;
+    }
+  }
+
+  /** One at a time. Whatever comes meanwhile waits, and starts from what was saved before it. */
   private async write(work: () => Promise<boolean>): Promise<boolean> {
+    while (this.writing) await this.written;
     this.writing = true;
-    this.notifyListener();
-    const saved = await work();
-    this.writing = false;
-    if (!this.gone) {
-      this.flushHeld();
-      this.notifyListener();
-    }
-    return saved;
-  }
-
-  type(change: Partial<Pick<RoomProfileVM, 'name' | 'room'>>): void {
-    Object.assign(this, change);
-    this.notifyListener();
-  }
-
-  resetName(): void {
-    this.type({ name: this.profile?.group_name ?? '' });
-  }
-
-  resetRoom(): void {
-    this.type({ room: this.profile?.platform_room_id ?? '' });
-  }
-
-  async saveName(text: string): Promise<void> {
-    this.focused = undefined;
-    if (!this.profile || !this.mayEdit) return;
-    const name = text.trim();
-    if (!name || name === this.profile.group_name) {
-      this.resetName();
-      if (!name) toast.warning('厅名称不能为空');
-      return;
-    }
-    await this.write(async () => {
-      const channel = new Channel(this.groupNo, ChannelTypeGroup);
-      try {
-        await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.channelName, name);
-        if (this.gone) return true;
-        this.apply({ ...this.profile!, group_name: name }, { own: true });
-        toast.success('厅名称已保存');
-        return true;
-      } catch (failure) {
-        if (this.gone) return false;
-        this.resetName();
-        toast.error(hallErrorText(failure));
-        return false;
+    this.written = work().then((saved) => {
+      this.writing = false;
+      if (!this.gone) {
+        this.flushHeld();
+        this.notifyListener();
       }
+      return saved;
+    });
+    return this.written;
+  }
+
+  type(field: RoomField, text: string): void {
+    this[field] = text;
+    this.notifyListener();
+  }
+
+  /** A field was left without saving it. */
+  reset(field: RoomField): void {
+    this.focused = undefined;
+    this.type(field, this.stored(field));
+  }
+
+  /** A field was left: its text stays until its turn has come. What can't be saved goes back. */
+  private async commit(field: RoomField, save: () => Promise<boolean> | false): Promise<void> {
+    this.focused = undefined;
+    this.unsaved.add(field);
+    await this.write(async () => {
+      this.unsaved.delete(field);
+      const saved = this.mayEdit && (await save());
+      if (!saved && this.focused !== field) this.type(field, this.stored(field));
+      return saved;
     });
   }
 
-  async saveRoom(text: string): Promise<void> {
-    this.focused = undefined;
-    if (!this.profile || !this.mayEdit) return;
-    const room = text.trim();
-    const isSame = room === this.profile.platform_room_id;
-    if (isSame || !this.profile.platform) {
-      this.resetRoom();
-      if (!isSame) toast.warning('请先选择平台');
-      return;
+  saveName(text: string): Promise<void> {
+    const name = text.trim();
+    return this.commit('name', () => {
+      if (!name) toast.warning('厅名称不能为空');
+      return !!name && name !== this.profile!.group_name && this.rename(name);
+    });
+  }
+
+  private async rename(name: string): Promise<boolean> {
+    const channel = new Channel(this.groupNo, ChannelTypeGroup);
+    try {
+      await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.channelName, name);
+      if (this.gone) return true;
+      this.apply({ ...this.profile!, group_name: name }, { own: true });
+      toast.success('厅名称已保存');
+      return true;
+    } catch (failure) {
+      if (!this.gone) toast.error(hallErrorText(failure));
+      return false;
     }
-    if (!(await this.save({ platform_room_id: room })) && !this.gone) this.resetRoom();
+  }
+
+  saveRoom(text: string): Promise<void> {
+    const room = text.trim();
+    return this.commit('room', () => {
+      const { platform, platform_room_id } = this.profile!;
+      if (room === platform_room_id) return false;
+      if (!platform) toast.warning('请先选择平台');
+      return !!platform && this.put({ platform_room_id: room });
+    });
   }
 
   readonly savePlatform = async (code: string): Promise<boolean> =>
@@ -286,7 +302,7 @@ export class RoomProfileVM extends ProviderListener {
 
   /** Whether the choice stands, so that its menu may close. */
   async saveType(code: string): Promise<boolean> {
-    if (this.savingType || this.writing) return false;
+    if (this.savingType) return false;
     if (code === this.profile?.room_type?.code) return true;
     this.savingType = code;
     const saved = await this.save({ room_type_code: code });

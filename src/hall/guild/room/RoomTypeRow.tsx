@@ -19,12 +19,13 @@ export function RoomTypeRow({ vm }: { vm: RoomProfileVM }) {
   );
 
   useEffect(() => {
-    if (!open || !active) return;
+    // A choice that can't be saved leaves the menu open.
+    if (!open || !active || savingType) return;
     const frame = requestAnimationFrame(() =>
       menuRef.current?.querySelector<HTMLElement>(`[data-code="${CSS.escape(active)}"]`)?.focus(),
     );
     return () => cancelAnimationFrame(frame);
-  }, [open, active, menuRef]);
+  }, [open, active, savingType, menuRef]);
 
   const leave = () => {
     close();
@@ -32,7 +33,6 @@ export function RoomTypeRow({ vm }: { vm: RoomProfileVM }) {
     anchorRef.current?.focus();
   };
   const openMenu = () => {
-    if (vm.writing) return;
     setActive('');
     show();
   };
