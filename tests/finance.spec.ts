@@ -1,28 +1,91 @@
 import type { Page } from '@playwright/test';
 import readXlsxFile from 'read-excel-file/node';
-import { uidOf } from '../service/seed/people.ts';
-import type { FinanceReport } from '../src/hall/core/records/finance.ts';
+import { type SeedName, uidOf } from '../service/seed/people.ts';
+import { Peer } from '../service/testing/Peer.ts';
+import type { BenefitRule, BenefitRuleSet } from '../src/hall/core/records/benefitRules.ts';
+import { emptyCalculation } from '../src/hall/finance/ruleModel.ts';
 import { message, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 const EVENING = 'g_880367';
 const SONGS = 'g_771960';
+const PRACTICE = 'g_880991';
 /** A Wednesday evening in Beijing. Browsers stand elsewhere: their own calendar must not matter. */
 const startAt = Date.parse('2026-11-18T20:35:00+08:00');
 
+const HOUR = 3_600_000;
+const codes = new Map<string, string>();
+
 test.use({
-  serviceOptions: { controlled: true, startAt, samples: ['hall', 'hallHistory', 'reports', 'finance'] },
+  serviceOptions: {
+    controlled: true,
+    startAt,
+    samples: ['hall', 'hallHistory', 'reports', 'finance'],
+    announceCode: (phone, code) => codes.set(phone, code),
+  },
 });
 
-async function open(corvale: Corvale, name: '江晚' | '知夏', menu: string): Promise<Page> {
+async function open(corvale: Corvale, name: '江晚' | '知夏', menu: string, at = startAt): Promise<Page> {
   const page = await corvale.open(name, { context: { timezoneId: 'America/Los_Angeles' } });
-  await page.clock.setFixedTime(startAt);
+  await page.clock.setFixedTime(at);
   await page.getByRole('button', { name: menu }).click();
   return page;
 }
 
 const total = (page: Page) =>
   page.getByRole('region', { name: '总数据' }).locator('.zr-finance-total strong');
+
+async function chooseHall(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: /^选择厅/ }).click();
+  await page.getByRole('button', { name: `选择厅 ${name}` }).click();
+  await page.getByRole('button', { name: '确定' }).click();
+}
+
+let requests = 0;
+const write = (fields: object) => ({ schema_version: 1, request_id: `test-${++requests}`, ...fields });
+
+/** What somebody has reported, as a manager adds it. */
+const addReport = (corvale: Corvale, groupNo: string, uid: string, value: string, occurred_at: string) =>
+  corvale.request(
+    '知夏',
+    'POST',
+    `hall/data-center/groups/${groupNo}/records`,
+    write({ uid, metric_key: 'black_mic', value, reason: '补录', occurred_at }),
+  );
+
+const rulesOf = (corvale: Corvale, name: SeedName, groupNo: string) =>
+  corvale.request(name, 'GET', `hall/groups/${groupNo}/benefit-rules`) as Promise<BenefitRuleSet>;
+
+async function saveRules(corvale: Corvale, name: SeedName, groupNo: string, rules: BenefitRule[]) {
+  const { version } = await rulesOf(corvale, name, groupNo);
+  const body = write({ base_version: version, rules });
+  await corvale.request(name, 'PUT', `hall/groups/${groupNo}/benefit-rules`, body);
+}
+
+/** Pays each day by what was reported. */
+const dailyRule = (fields: Partial<BenefitRule>): BenefitRule => ({
+  rule_no: `rule-${fields.category}`,
+  category: 'normal_mic',
+  item_name: '黑麦',
+  minimum_requirement: '无',
+  settlement_type: 'single',
+  settlement_method: 'fixed_amount',
+  settlement_cycle: 'daily',
+  settlement_value: '0',
+  sort_order: 0,
+  ...fields,
+  calculation: {
+    ...emptyCalculation(),
+    scope: 'period',
+    input_metric_key: 'black_mic',
+    input_binding: {
+      metric_key: 'black_mic',
+      source: 'report_submission',
+      unit: 'count',
+      method: 'numeric_sum',
+    },
+  },
+});
 
 test('a recalculation whose answer was lost is repeated as it was, and happens once', async ({ corvale }) => {
   const page = await open(corvale, '江晚', '财务中心');
@@ -66,33 +129,93 @@ test('a recalculation whose answer was lost is repeated as it was, and happens o
 
 test('only the hall that was chosen last is shown', async ({ corvale }) => {
   const page = await open(corvale, '知夏', '财务中心');
-  const choose = async (name: string) => {
-    await page.getByRole('button', { name: '选择厅' }).click();
-    await page.getByRole('button', { name: `选择厅 ${name}` }).click();
-    await page.getByRole('button', { name: '确定' }).click();
+  /** Asks for one hall and then for another: the first answer comes last. */
+  const overtake = async (path: string, first: () => Promise<void>, second: () => Promise<void>) => {
+    const late = corvale.control!.next(`GET hall/${path}`, 'hold');
+    await first();
+    await late.matched;
+    await second();
+    return async () => {
+      const answered = page.waitForResponse((response) => response.url().includes(SONGS));
+      late.release();
+      await answered;
+    };
   };
   await expect(page.getByText('统计说明与周期明细')).toBeVisible();
-  const late = corvale.control!.next('GET hall/finance/report', 'hold');
-  await choose('星野点歌厅');
-  await late.matched;
-  await choose('晚风电台 · 八点档');
+  const report = await overtake(
+    'finance/report',
+    () => chooseHall(page, '星野点歌厅'),
+    () => chooseHall(page, '晚风电台 · 八点档'),
+  );
   await expect(total(page)).not.toHaveText('—');
   const shown = await total(page).textContent();
-  const answered = page.waitForResponse((response) => response.url().includes(SONGS));
-  late.release();
-  await answered;
+  await report();
   await expect(total(page)).toHaveText(shown!);
   await expect(page.getByRole('button', { name: '选择厅' })).toContainText('晚风电台');
+
+  await page.getByText('查看明细').first().click();
+  await page.getByRole('button', { name: /^2026-11-17 日结/ }).click();
+  const select = async (name: string) => {
+    await page.getByRole('combobox', { name: '统计厅' }).click();
+    await page.locator('.ant-select-item-option').getByText(name).click();
+  };
+  const settlement = await overtake(
+    `finance/groups/${SONGS}/settlements`,
+    () => select('星野点歌厅'),
+    () => select('潮汐练声房'),
+  );
+  const without = page.getByText('该周期没有适用的福利规则');
+  await expect(without).toBeVisible();
+  await settlement();
+  await expect(without).toBeVisible();
+
+  await page.getByRole('button', { name: '福利规则' }).click();
+  const empty = page.getByText('当前厅暂未配置福利规则');
+  await expect(empty).toBeVisible();
+  const rules = await overtake(
+    `groups/${SONGS}/benefit-rules`,
+    () => chooseHall(page, '星野点歌厅'),
+    () => chooseHall(page, '潮汐练声房'),
+  );
+  await expect(empty).toBeVisible();
+  await rules();
+  await expect(empty).toBeVisible();
 });
+
+/** New accounts that 知夏 has made friends with and taken into her hall. */
+async function bringPeople(corvale: Corvale, count: number): Promise<string[]> {
+  const { data } = (await corvale.request('白榆', 'GET', 'user/search?keyword=13800000001')) as {
+    data: { uid: string; vercode: string };
+  };
+  const people = Array.from({ length: count }, async (_, index) => {
+    const phone = `0086139${String(index).padStart(8, '0')}`;
+    const nobody = new Peer(corvale.address, '', '');
+    await nobody.ask('POST', 'user/sms/registercode', { phone: phone.slice(4), zone: '0086' });
+    const account = { phone: phone.slice(4), zone: '0086', code: codes.get(phone), password: 'a-password-1' };
+    const { body } = await nobody.ask('POST', 'user/register', { ...account, name: `新人${index}` });
+    await new Peer(corvale.address, body.uid, body.token).ask('POST', 'friend/apply', {
+      to_uid: data.uid,
+      vercode: data.vercode,
+    });
+    return body.uid as string;
+  });
+  const members = await Promise.all(people);
+  const applies = (await corvale.request('知夏', 'GET', 'friend/apply?page_size=100')) as { token: string }[];
+  for (const { token } of applies) await corvale.request('知夏', 'POST', 'friend/sure', { token });
+  await corvale.request('知夏', 'POST', `groups/${SONGS}/members`, { members });
+  return members;
+}
 
 test('the way back from a period leads to the page that was left, and a stale one is not replaced', async ({
   corvale,
 }) => {
+  const newcomers = await bringPeople(corvale, 20);
+  for (const uid of newcomers) await addReport(corvale, SONGS, uid, '1000', '2026-11-17T21:00:00+08:00');
+  const again = { cycle: 'daily', at: '2026-11-17T04:00:00Z', reason: '补录' };
+  const path = `hall/finance/groups/${SONGS}/settlements/recalculate`;
+  await corvale.request('知夏', 'POST', path, { ...again, request_id: 'web_settlement_1_a' });
+
   const page = await open(corvale, '知夏', '财务中心');
-  // Few people make many pages.
-  await page.route(/hall\/finance\/report\?/, (route) =>
-    route.continue({ url: route.request().url().replace('limit=20', 'limit=2') }),
-  );
   const hall = page.getByRole('button', { name: '选择厅', exact: true });
   const second = page.getByRole('button', { name: '第 2 页' });
   // The overview asks for all halls together.
@@ -103,21 +226,16 @@ test('the way back from a period leads to the page that was left, and a stale on
       .filter((query) => query.get('group_nos') === SONGS);
   await page.getByText('所有数据').click();
   await expect(hall).toContainText('潮汐练声房');
-  await hall.click();
-  await page.getByRole('button', { name: '选择厅 星野点歌厅' }).click();
-  await page.getByRole('button', { name: '确定' }).click();
+  await chooseHall(page, '星野点歌厅');
   await page.getByRole('button', { name: '选择时间' }).click();
   await page.getByRole('button', { name: '本周', exact: true }).click();
   await page.getByRole('button', { name: '确认' }).click();
   await second.click();
   await expect(second).toHaveAttribute('aria-current', 'page');
 
-  await page.getByText('查看明细').first().click();
-  await page
-    .getByRole('button', { name: /^2026-11-17 日结/ })
-    .first()
-    .click();
-  await expect(page.getByText('正在查看计算记录 #1（只读）')).toBeVisible();
+  await page.getByText('查看明细').last().click();
+  await page.getByRole('button', { name: /^2026-11-17 日结/ }).click();
+  await expect(page.getByText('正在查看计算记录 #2（只读）')).toBeVisible();
   await expect(page.locator('.zr-settlement-halls')).toContainText('星野点歌厅');
   await page.getByRole('button', { name: '返回范围报表' }).click();
   await expect(second).toHaveAttribute('aria-current', 'page');
@@ -126,10 +244,7 @@ test('the way back from a period leads to the page that was left, and a stale on
   const restored = reports().at(-1)!;
   expect([restored.get('page'), restored.get('snapshot'), restored.get('scope')]).toEqual(['2', null, 'all']);
 
-  await corvale.request('知夏', 'POST', `hall/data-center/groups/${SONGS}/records`, {
-    ...{ schema_version: 1, request_id: 'fact', uid: uidOf('知夏'), metric_key: 'black_mic' },
-    ...{ value: '99999', reason: '补录', occurred_at: '2026-11-18T20:30:00+08:00' },
-  });
+  await addReport(corvale, SONGS, uidOf('知夏'), '99999', '2026-11-18T20:30:00+08:00');
   await page.getByRole('button', { name: '第 1 页' }).click();
   const stale = page.getByText('报表数据已变更，请刷新后重新查询；系统没有替换为新快照。');
   await expect(stale).toBeVisible();
@@ -142,22 +257,38 @@ test('the way back from a period leads to the page that was left, and a stale on
 });
 
 test('amounts of any size stay exact, and those below zero grow to the left', async ({ corvale }) => {
-  const page = await open(corvale, '知夏', '财务中心');
-  let amounts = ['9007199254740993.10', '20.00'];
-  await page.route(/hall\/finance\/report\?.*group_nos=[^&]*(,|%2C)/, async (route) => {
-    const response = await route.fetch();
-    const json = (await response.json()) as FinanceReport;
-    for (const [index, group] of json.groups.entries()) group.totals.calculated = amounts[index];
-    await route.fulfill({ response, json });
-  });
+  const me = uidOf('知夏');
+  const pay = (groupNo: string, ...rules: BenefitRule[]) => saveRules(corvale, '知夏', groupNo, rules);
+  /** Rules pay from the next day on, and a day is settled when it's over. */
+  const reportAfterMidnight = async (day: string, hours: number) => {
+    corvale.control!.advanceClock(hours * HOUR);
+    for (const groupNo of [SONGS, PRACTICE])
+      await addReport(corvale, groupNo, me, '1', `${day}T00:10:00+08:00`);
+  };
+  await pay(SONGS, dailyRule({ settlement_value: '20' }));
+  await pay(PRACTICE, dailyRule({ settlement_value: '9007199254740993.10' }));
+  await reportAfterMidnight('2026-11-19', 4);
+  const less = { settlement_method: 'formula', settlement_value: '0-3.5', item_name: '扣减' } as const;
+  await pay(PRACTICE, dailyRule({}), dailyRule({ ...less, category: 'mic_reward_addon' }));
+  await reportAfterMidnight('2026-11-20', 24);
+  corvale.control!.advanceClock(24 * HOUR);
+
+  const page = await open(corvale, '知夏', '财务中心', startAt + 52 * HOUR);
+  const showDay = async (day: string) => {
+    await page.getByRole('button', { name: '选择时间' }).click();
+    await page.getByRole('button', { name: `开始日期 ${day}` }).click();
+    await page.getByRole('button', { name: `结束日期 ${day}` }).click();
+    await page.getByRole('button', { name: '确认' }).click();
+  };
+  const row = (name: string) => page.getByRole('button', { name: `查看${name}详情` });
   await page.getByText('所有数据').click();
-  const rows = page.locator('.zr-finance-bar');
-  await expect(rows.first()).toContainText('¥ 9,007,199,254,740,993.1');
-  amounts = ['-3.50', '20.00'];
-  await page.getByRole('button', { name: '刷新人民币范围报表' }).click();
-  await expect(rows.first()).toContainText('¥ -3.5');
+  await showDay('2026-11-19');
+  await expect(row('潮汐练声房')).toContainText('¥ 9,007,199,254,740,993.1');
+  await showDay('2026-11-20');
+  await expect(row('潮汐练声房')).toContainText('¥ -3.5');
+  await expect(row('星野点歌厅')).toContainText('¥ 20');
   const [below, above] = await Promise.all(
-    [0, 1].map((index) => rows.nth(index).locator('.is-amount').boundingBox()),
+    ['潮汐练声房', '星野点歌厅'].map((name) => row(name).locator('.is-amount').boundingBox()),
   );
   expect(below!.width).toBeGreaterThan(0);
   expect(Math.abs(below!.x + below!.width - above!.x)).toBeLessThan(1);
@@ -177,13 +308,10 @@ test('a chat that was opened after the finance centre stays', async ({ corvale }
 });
 
 test('exported workbooks hold what the page shows', async ({ corvale }) => {
-  const path = `hall/groups/${EVENING}/benefit-rules`;
-  const set = (await corvale.request('江晚', 'GET', path)) as { version: string; rules: object[] };
-  const rules = set.rules.map((rule, index) =>
-    index === 0 ? { ...rule, item_name: '时薪 & <八点>"档"\uffff' } : rule,
-  );
-  const body = { schema_version: 1, request_id: 'r-1', base_version: set.version, rules };
-  await corvale.request('江晚', 'PUT', path, body);
+  const { rules } = await rulesOf(corvale, '江晚', EVENING);
+  rules[0]!.item_name = '时薪 & <八点>"档"\uffff';
+  rules[1]!.item_name = '=1+1';
+  await saveRules(corvale, '江晚', EVENING, rules);
   const page = await open(corvale, '江晚', '福利规则');
   const download = async (name: string) => {
     const saved = page.waitForEvent('download');
@@ -197,6 +325,7 @@ test('exported workbooks hold what the page shows', async ({ corvale }) => {
   expect(exported.name).toBe('晚风电台 · 八点档-福利规则.xlsx');
   expect(exported.rows).toHaveLength(rules.length + 1);
   expect(exported.rows[1]!.slice(0, 2)).toEqual(['普通麦序福利', '时薪 & <八点>"档"']);
+  expect(exported.rows[2]![1]).toBe('=1+1');
 
   await page.getByRole('button', { name: '财务中心' }).click();
   await page.getByText('所有数据').click();
@@ -216,22 +345,114 @@ test('two managers, one set of rules: nothing is overwritten', async ({ corvale 
   await last.blur();
   await expect(last).toHaveValue('10');
 
-  const path = `hall/groups/${EVENING}/benefit-rules`;
-  const set = (await corvale.request('阿鹿', 'GET', path)) as {
-    version: string;
-    rules: { item_name: string }[];
-  };
-  const rules = set.rules.map((rule) =>
-    rule.item_name === '通宵整场' ? { ...rule, item_name: '通宵满场' } : rule,
-  );
-  const body = { schema_version: 1, request_id: 'r-1', base_version: set.version, rules };
-  await corvale.request('阿鹿', 'PUT', path, body);
+  const { version, rules } = await rulesOf(corvale, '阿鹿', EVENING);
+  rules.find((rule) => rule.item_name === '通宵整场')!.item_name = '通宵满场';
+  await saveRules(corvale, '阿鹿', EVENING, rules);
+  // The page hears of it, and must not change what lies under the editor.
+  await page.waitForTimeout(500);
   await expect(page.getByText('通宵整场')).toBeVisible();
   await editor.getByRole('button', { name: '确认' }).click();
   await expect(page.getByText('规则已在其他设备更新，请刷新后重试')).toBeVisible();
   await expect(page.getByText('通宵满场')).toBeVisible();
-  const after = (await corvale.request('阿鹿', 'GET', path)) as { version: string };
-  expect(after.version).toBe(String(Number(set.version) + 1));
+  expect((await rulesOf(corvale, '阿鹿', EVENING)).version).toBe(String(Number(version) + 1));
+});
+
+test('a removed calculation is named, and what the page does not know of a rule stays', async ({
+  corvale,
+}) => {
+  const { rules } = await rulesOf(corvale, '江晚', EVENING);
+  const first = rules[0]!;
+  Object.assign(first, { shown_from: '2027-01-01' });
+  Object.assign(first.calculation!, { ceiling: '500' });
+  await saveRules(corvale, '江晚', EVENING, rules);
+  const page = await open(corvale, '江晚', '福利规则');
+  const editor = page.getByRole('dialog');
+  const saved = page.getByText('福利规则已更新');
+  await page.getByLabel(`编辑${first.item_name}`).click();
+  await editor.getByLabel('最低要求').fill('一档');
+  await editor.getByRole('button', { name: '确认' }).click();
+  await expect(saved).toBeVisible();
+  await page.getByLabel('编辑通宵整场').click();
+  await expect(editor.getByRole('button', { name: '改为待配置计算' })).toBeDisabled();
+  await editor.getByRole('button', { name: '取消' }).click();
+  await page.getByLabel('编辑周麦序普惠').click();
+  await editor.getByRole('button', { name: '改为待配置计算' }).click();
+  await editor.getByRole('button', { name: '确认' }).click();
+  await expect(page.getByText('待配置计算')).toBeVisible();
+
+  const sent = corvale.control!.requests.filter(
+    ({ method, path }) => method === 'PUT' && path.includes('rules'),
+  );
+  const removals = sent.map(({ body }) => (body as { calculation_removals?: string[] }).calculation_removals);
+  expect(removals.slice(1)).toEqual([undefined, ['everybody']]);
+  const [kept] = (await rulesOf(corvale, '江晚', EVENING)).rules;
+  expect(kept).toMatchObject({ shown_from: '2027-01-01', minimum_requirement: '一档' });
+  expect(kept!.calculation).toMatchObject({ ceiling: '500' });
+});
+
+test('rules that no longer fit are completed one after another before anything is saved', async ({
+  corvale,
+}) => {
+  const settings = `hall/groups/${EVENING}/settings`;
+  const { report } = (await corvale.request('江晚', 'GET', settings)) as {
+    report: { version: string; statistic_types: { type_id: string; version: string }[] };
+  };
+  const type = report.statistic_types.find(({ type_id }) => type_id === 'black_mic')!;
+  await corvale.request(
+    '江晚',
+    'DELETE',
+    `hall/groups/${EVENING}/report/statistic-types/black_mic`,
+    write({ base_version: report.version, item_version: type.version }),
+  );
+
+  const page = await open(corvale, '江晚', '福利规则');
+  const editor = page.getByRole('dialog');
+  const confirm = (name: string) => editor.getByRole('button', { name, exact: true });
+  const value = editor.getByLabel('结算值');
+  const editRate = async () => {
+    await page.getByLabel('编辑麦序时薪').click();
+    await value.fill('X*12');
+    await confirm('确认').click();
+  };
+  const saves = () =>
+    corvale.control!.requests.filter(({ method, path }) => method === 'PUT' && path.includes('rules'));
+  await page.getByLabel('编辑麦序时薪').click();
+  for (const [formula, fault] of [
+    ['X/(2-2)', '公式不能以恒等于 0 的常量表达式为除数'],
+    [`${'('.repeat(24)}X${')'.repeat(24)}`, '公式必须是完整的四则表达式，例如 X*8 或 B/2'],
+    ['0-1', '主项纯常量公式的最终金额不能为负数'],
+    ['9999999999999999.995', '主项纯常量公式的最终金额不能超过 9999999999999999.99 元'],
+  ] as const) {
+    await value.fill(formula);
+    await expect(editor.getByText(fault)).toBeVisible();
+    await expect(confirm('确认')).toBeDisabled();
+  }
+  await value.fill(`${'('.repeat(23)}X${')'.repeat(23)}`);
+  await expect(confirm('确认')).toBeEnabled();
+  await confirm('取消').click();
+
+  await editRate();
+  await expect(editor.getByText('仍有 2 条自动计算规则需要补齐权威来源与单位。')).toBeVisible();
+  await confirm('取消').click();
+  await expect(editor).toBeHidden();
+  await expect(page.getByText('X*10', { exact: true })).toBeVisible();
+
+  await editRate();
+  const source = editor.getByLabel('X 的来源指标');
+  await confirm('继续补齐下一条').click();
+  await expect(editor.getByLabel('项目名称', { exact: true })).toHaveValue('黑麦满档阶梯');
+  await source.selectOption('全麦');
+  await confirm('确认并检查下一条').click();
+  await confirm('继续补齐下一条').click();
+  await expect(editor.getByLabel('项目名称', { exact: true })).toHaveValue('单笔黑麦奖励');
+  await source.selectOption('全麦');
+  await editor.getByLabel('条件 1 指标', { exact: true }).selectOption('全麦');
+  await editor.getByLabel('元/单位折算系数').fill('0.2');
+  expect(saves()).toHaveLength(0);
+  await confirm('保存全部 7 条').click();
+  await expect(page.getByText('X*12', { exact: true })).toBeVisible();
+  await expect(page.getByText('待补齐计算配置')).toBeHidden();
+  expect(saves()).toHaveLength(1);
 });
 
 test('a list in the rule editor closes before the dialog does', async ({ corvale }) => {

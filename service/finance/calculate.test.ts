@@ -207,10 +207,12 @@ describe('add-ons', () => {
 
   test('without a main item there is nothing to build on', () => {
     const main = rule('X', {}, { conditions: [atLeast('normal_mic', '5')] });
-    expect(results([main, addon('B/2'), addon('3')], facts('甲 normal_mic 2')).甲).toEqual([
+    const rules = [main, addon('B/2'), addon('3'), addon('B*0.1')];
+    expect(results(rules, facts('甲 normal_mic 2')).甲).toEqual([
       'condition_not_met',
       'no_primary_amount',
       '3.00',
+      'no_primary_amount',
     ]);
   });
 });

@@ -297,7 +297,8 @@ function payAddons(judgements: Judgement[]): Judgement[] {
           base: net,
           ...(halvings[0] === judgement && { adjustment: 'halve_once' }),
         };
-        if (isMatched(result)) net = add(net ?? ZERO, result.amount);
+        // An add-on by itself is no main item that others could build on.
+        if (net && isMatched(result)) net = add(net, result.amount);
       }
       paid.set(rule.rule_no, result);
     }

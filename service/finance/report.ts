@@ -10,13 +10,14 @@ import type {
   FinanceTotals,
   PeriodRef,
   SettlementCycle,
+  SettlementMember,
 } from '../../src/hall/core/records/finance.ts';
 import { settlementPeriodEnd, settlementPeriodStart } from '../../src/hall/finance/periods.ts';
 import { factsOf } from '../hall/facts.ts';
 import { beijingDay, DAY, dayStart, iso } from '../hall/rounds.ts';
 import type { Service } from '../Service.ts';
-import { centsOf, sumOf } from './money.ts';
-import { attributionDay, currentRules, mayKnow, type Period, periodRef, periodsIn } from './periods.ts';
+import { centsOf, moneyText } from './money.ts';
+import { currentRules, mayKnow, type Period, periodRef, periodsIn } from './periods.ts';
 import { resultOf } from './settlements.ts';
 import { ownRows, pageIn } from './settlementViews.ts';
 
@@ -36,33 +37,53 @@ export interface ReportQuery {
 
 type WholeReport = Omit<FinanceReport, 'pagination' | 'snapshot'>;
 
+/** What somebody got in one settlement, in hundredths. */
+interface Amounts {
+  uid: string;
+  display_name: string;
+  total: bigint;
+  categories: [string, bigint][];
+}
+
 interface Settled {
   period: Period;
   ref: PeriodRef;
-  /** Of everybody who counts for the reader. */
-  members: ReturnType<typeof ownRows>;
+  /** Everybody who counts for the reader. */
+  people: Amounts[];
+  /** Nothing where nobody is. */
+  total?: bigint;
+}
+
+interface Earned {
+  latest: Amounts;
+  period_refs: PeriodRef[];
+  calculated?: bigint;
+  preview?: bigint;
+  /** Only what is settled counts here. */
+  categories: Map<string, bigint>;
 }
 
 const dayOf = (date: string) => Date.parse(`${date}T00:00Z`) / DAY;
 const dateOf = (day: number) => new Date(day * DAY).toISOString().slice(0, 10);
+const datesIn = (from: number, to: number) =>
+  Array.from({ length: Math.max(0, to - from) }, (_, index) => dateOf(from + index));
 
 /** The money of a range, read once for all of its pages. */
 export function reportOf(service: Service, query: ReportQuery): WholeReport {
   const { startDate, endDate, comparison } = query;
-  const range = rangeOf(service, query, startDate, endDate);
-  const members = membersOf(range.settled);
+  const rosterOf = rosterCounter(service, query);
+  const range = rangeOf(service, query, rosterOf, startDate, endDate);
+  const earned = earnedBy(range.settled);
   const report: WholeReport = {
     start_date: startDate,
     end_date: endDate,
     totals: range.totals,
-    categories: categoriesOf(
-      range.settled.flatMap((one) => one.members.map((member) => ({ ...one, member }))),
-    ),
-    members,
+    categories: categoriesOf(earned),
+    members: membersOf(earned),
     buckets: range.buckets,
     groups: query.groupNos.map((group_no) => {
       const settled = range.settled.filter(({ period }) => period.group_no === group_no);
-      const roster = rosterOf(service, query, [group_no], dayOf(startDate), dayOf(endDate));
+      const roster = rosterOf([group_no], dayOf(startDate), dayOf(endDate));
       return { group_no, totals: totalsOf(settled, roster), roster, periods: settled.map(({ ref }) => ref) };
     }),
     periods: range.settled.map(({ ref }) => ref),
@@ -73,20 +94,34 @@ export function reportOf(service: Service, query: ReportQuery): WholeReport {
     shift === undefined
       ? [query.compareStartDate, query.compareEndDate]
       : [addShanghaiDays(startDate, shift), addShanghaiDays(endDate, shift)];
-  const { totals, buckets } = rangeOf(service, query, from, to);
+  const { totals, buckets } = rangeOf(service, query, rosterOf, from, to);
   return { ...report, comparison: { start_date: from, end_date: to, totals, buckets } };
 }
 
-/** Says whether a later page still belongs to what the first one showed. */
-export const snapshotOf = (report: WholeReport) =>
-  createHash('sha256').update(JSON.stringify(report)).digest('base64url').slice(0, 16);
+/**
+ * Says whether a later page still belongs to what the first one showed. The periods are in it once, not for each
+ * person again: of a year that would take longer than all the rest.
+ */
+export function snapshotOf({ members, ...report }: WholeReport): string {
+  const people = members.map(({ period_refs: _, ...member }) => member);
+  return createHash('sha256')
+    .update(JSON.stringify([report, people]))
+    .digest('base64url')
+    .slice(0, 16);
+}
 
 export function pageOfReport(report: WholeReport, page: number, limit: number): FinanceReport {
   const { items, pagination } = pageIn(report.members, page, limit);
   return { ...report, members: items, pagination, snapshot: snapshotOf(report) };
 }
 
-function rangeOf(service: Service, query: ReportQuery, startDate: string, endDate: string) {
+function rangeOf(
+  service: Service,
+  query: ReportQuery,
+  rosterOf: ReturnType<typeof rosterCounter>,
+  startDate: string,
+  endDate: string,
+) {
   const { store, clock } = service;
   const [from, to] = [dayOf(startDate), dayOf(endDate)];
   const settled = query.groupNos.flatMap((groupNo): Settled[] => {
@@ -96,24 +131,24 @@ function rangeOf(service: Service, query: ReportQuery, startDate: string, endDat
     if (!periods.length) return daysWithoutRules(service, groupNo, from, to);
     return periods.map((period) => {
       const { status, revision, members } = resultOf(store, period)!;
-      return {
-        period,
-        ref: periodRef(period, status, revision),
-        members: ownRows(members, query.scope, query.uid),
-      };
+      const people = ownRows(amountsOf(members), query.scope, query.uid);
+      const ref = periodRef(period, status, revision);
+      return { period, ref, people, total: sum(people.map(({ total }) => total)) };
     });
   });
+  const issuedOn = new Map<string, bigint>();
+  for (const { ref, total } of settled) {
+    if (ref.status !== 'issued' || total === undefined) continue;
+    issuedOn.set(ref.attribution_date, (issuedOn.get(ref.attribution_date) ?? 0n) + total);
+  }
   const buckets = bucketsOf(from, to, query.granularity).map(([start, end]): FinanceBucket => {
     const dates = { start_date: dateOf(start), end_date: dateOf(end) };
     // What is still to come has neither money nor people.
     if (dayStart(start) > clock.now()) return dates;
-    const some = settled.filter(
-      ({ period }) => attributionDay(period) >= start && attributionDay(period) < end,
-    );
-    const roster = rosterOf(service, query, query.groupNos, start, end);
-    return { ...dates, totals: { calculated: amountOf(some, 'issued') }, roster };
+    const calculated = textOf(sum(datesIn(start, end).map((date) => issuedOn.get(date))));
+    return { ...dates, totals: { calculated }, roster: rosterOf(query.groupNos, start, end) };
   });
-  const roster = rosterOf(service, query, query.groupNos, from, to);
+  const roster = rosterOf(query.groupNos, from, to);
   return { settled, buckets, totals: totalsOf(settled, roster) };
 }
 
@@ -127,7 +162,7 @@ function daysWithoutRules({ store, clock }: Service, group_no: string, from: num
       ...{ group_no, ref: `daily|${start}`, kind: 'calendar', cycle: 'daily', start, end },
       rules: [],
     };
-    return { period, ref: periodRef(period, 'no_rules', '0'), members: [] };
+    return { period, ref: periodRef(period, 'no_rules', '0'), people: [] };
   });
 }
 
@@ -150,32 +185,37 @@ function bucketsOf(from: number, to: number, granularity: FinanceGranularity): [
   return buckets;
 }
 
-/** Different people with a settled hour, whatever they earned by it. */
-function rosterOf(
-  { store }: Service,
-  query: ReportQuery,
-  groupNos: string[],
-  from: number,
-  to: number,
-): FinanceRoster {
-  const people = new Set<string>();
-  const [start, end] = [iso(dayStart(from)), iso(dayStart(to))];
+/** Counts different people with a settled hour, whatever they earned by it. Reads the facts once for all buckets. */
+function rosterCounter({ store }: Service, { groupNos, scope, uid: reader }: ReportQuery) {
+  const people = new Map<string, Set<string>>();
   for (const groupNo of groupNos) {
-    for (const { revoked, source_type, occurred_at, uid } of factsOf(store, groupNo)) {
-      if (revoked || source_type !== FactSource.settledHour || occurred_at < start || occurred_at >= end)
-        continue;
-      if (query.scope === 'all' || uid === query.uid) people.add(uid);
+    for (const { revoked, source_type, business_date, uid } of factsOf(store, groupNo)) {
+      if (revoked || source_type !== FactSource.settledHour || (scope === 'mine' && uid !== reader)) continue;
+      const key = `${groupNo}|${business_date}`;
+      const known = people.get(key);
+      if (known) known.add(uid);
+      else people.set(key, new Set([uid]));
     }
   }
-  return { count: people.size };
+  return (halls: string[], from: number, to: number): FinanceRoster => {
+    const counted = new Set<string>();
+    for (const date of datesIn(from, to)) {
+      for (const groupNo of halls) {
+        for (const uid of people.get(`${groupNo}|${date}`) ?? []) counted.add(uid);
+      }
+    }
+    return { count: counted.size };
+  };
 }
 
+const sum = (amounts: (bigint | undefined)[]) =>
+  amounts.reduce((all, one) => (one === undefined ? all : (all ?? 0n) + one), undefined);
+
+/** Nothing is no amount, not 0. */
+const textOf = (cents: bigint | undefined) => (cents === undefined ? '' : moneyText(cents));
+
 const amountOf = (settled: Settled[], status: string) =>
-  sumOf(
-    settled
-      .filter(({ ref }) => ref.status === status)
-      .flatMap(({ members }) => members.map((member) => member.total)),
-  );
+  textOf(sum(settled.map(({ ref, total }) => (ref.status === status ? total : undefined))));
 
 function totalsOf(settled: Settled[], roster: FinanceRoster): FinanceTotals {
   const statuses: FinanceTotals['statuses'] = {};
@@ -183,46 +223,65 @@ function totalsOf(settled: Settled[], roster: FinanceRoster): FinanceTotals {
   return { calculated: amountOf(settled, 'issued'), preview: amountOf(settled, 'preview'), roster, statuses };
 }
 
-type MemberResult = Settled & { member: Settled['members'][number] };
+/** Issued settlements never change, so each is added up once. */
+const addedUp = new WeakMap<SettlementMember[], Amounts[]>();
 
-/** Only what is settled counts here. */
-function categoriesOf(results: MemberResult[]): FinanceReport['categories'] {
-  const amounts = new Map<string, string[]>();
-  for (const { ref, member } of results) {
-    if (ref.status !== 'issued') continue;
-    for (const { category, amount, matched } of member.lines) {
-      if (matched) amounts.set(category, [...(amounts.get(category) ?? []), amount]);
+function amountsOf(members: SettlementMember[]): Amounts[] {
+  const known = addedUp.get(members);
+  if (known) return known;
+  const people = members.map(({ uid, display_name, total, lines }) => {
+    const categories = new Map<string, bigint>();
+    for (const { category, amount, matched } of lines) {
+      if (matched) categories.set(category, (categories.get(category) ?? 0n) + centsOf(amount));
     }
-  }
-  return [...amounts].map(([category, list]) => ({ category, amounts: { calculated: sumOf(list) } }));
+    return { uid, display_name, total: centsOf(total), categories: [...categories] };
+  });
+  addedUp.set(members, people);
+  return people;
 }
 
-function membersOf(settled: Settled[]): FinanceReportMember[] {
-  const rows = new Map<string, MemberResult[]>();
-  for (const one of settled) {
-    for (const member of one.members) {
-      const key = `${one.period.group_no}|${member.uid}`;
-      const known = rows.get(key);
-      if (known) known.push({ ...one, member });
-      else rows.set(key, [{ ...one, member }]);
+/** One row for each person in each hall. */
+function earnedBy(settled: Settled[]): Earned[] {
+  const halls = new Map<string, Map<string, Earned>>();
+  for (const { ref, people } of settled) {
+    const rows = halls.get(ref.group_no) ?? new Map<string, Earned>();
+    halls.set(ref.group_no, rows);
+    for (const latest of people) {
+      const row: Earned = rows.get(latest.uid) ?? { latest, period_refs: [], categories: new Map() };
+      rows.set(latest.uid, row);
+      row.latest = latest;
+      row.period_refs.push(ref);
+      if (ref.status === 'preview') row.preview = (row.preview ?? 0n) + latest.total;
+      else {
+        row.calculated = (row.calculated ?? 0n) + latest.total;
+        for (const [category, cents] of latest.categories)
+          row.categories.set(category, (row.categories.get(category) ?? 0n) + cents);
+      }
     }
   }
-  const totals = (results: MemberResult[], status: string) =>
-    sumOf(results.filter(({ ref }) => ref.status === status).map(({ member }) => member.total));
-  return [...rows.values()]
-    .map((results): FinanceReportMember => {
-      const { period, member } = results.at(-1)!;
-      return {
-        group_no: period.group_no,
-        uid: member.uid,
-        display_name: member.display_name,
-        categories: categoriesOf(results),
-        amounts: { calculated: totals(results, 'issued'), preview: totals(results, 'preview') },
-        period_refs: results.map(({ ref }) => ref),
-      };
-    })
-    .sort((a, b) => {
-      const difference = centsOf(b.amounts.calculated || '0') - centsOf(a.amounts.calculated || '0');
-      return difference > 0n ? 1 : difference < 0n ? -1 : a.uid.localeCompare(b.uid);
-    });
+  return [...halls.values()].flatMap((rows) => [...rows.values()]);
+}
+
+function categoriesOf(earned: Pick<Earned, 'categories'>[]): FinanceReport['categories'] {
+  const names = new Set(earned.flatMap(({ categories }) => [...categories.keys()]));
+  return [...names].map((category) => ({
+    category,
+    amounts: { calculated: textOf(sum(earned.map(({ categories }) => categories.get(category)))) },
+  }));
+}
+
+/** Whoever got most stands first. */
+function membersOf(earned: Earned[]): FinanceReportMember[] {
+  return earned
+    .toSorted(({ calculated: a = 0n, latest }, { calculated: b = 0n, latest: other }) =>
+      a === b ? latest.uid.localeCompare(other.uid) : a < b ? 1 : -1,
+    )
+    .map(({ latest: { uid, display_name }, period_refs, calculated, preview, categories }) => ({
+      group_no: period_refs[0]!.group_no,
+      uid,
+      display_name,
+      categories: categoriesOf([{ categories }]),
+      amounts: { calculated: textOf(calculated), preview: textOf(preview) },
+      period_refs,
+    }));
 }

@@ -34,6 +34,9 @@ import { reportWorkbook, settlementWorkbook } from './workbooks.ts';
 
 type InHall = { Params: { no: string; id: string; type: string } };
 
+/** Computers whose clock is ahead ask for tomorrow a little early. */
+const CLOCK_LEEWAY_MS = 15 * 60_000;
+
 const sendWorkbook = (reply: FastifyReply, bytes: Uint8Array) =>
   reply.type(XLSX_TYPE).send(Buffer.from(bytes));
 
@@ -153,7 +156,7 @@ export const financeRoutes: Routes = (api, service) => {
       compareStartDate: fields.text('compare_start_date', ''),
       compareEndDate: fields.text('compare_end_date', ''),
     };
-    const today = shanghaiDateOf(clock.now());
+    const today = shanghaiDateOf(clock.now() + CLOCK_LEEWAY_MS);
     const fault =
       validateFinanceDateRange(asked.startDate, asked.endDate, today) ||
       (asked.comparison === 'custom' &&

@@ -18,7 +18,7 @@ const messages: Record<string, string> = {
 };
 
 /** Everybody sees his own row. */
-export const ownRows = (members: SettlementMember[], scope: DataScope, uid: string) =>
+export const ownRows = <Row extends { uid: string }>(members: Row[], scope: DataScope, uid: string) =>
   scope === 'all' ? members : members.filter((member) => member.uid === uid);
 
 export const totalOf = (members: SettlementMember[]) => sumOf(members.map(({ total }) => total)) || '0.00';

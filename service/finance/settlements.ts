@@ -4,7 +4,7 @@ import { isHourMetric } from '../../src/hall/finance/ruleModel.ts';
 import { columnsOf } from '../guild/dataCenter/tables.ts';
 import { factsOf } from '../hall/facts.ts';
 import { nameIn } from '../hall/lookups.ts';
-import { beijingDay, HOUR } from '../hall/rounds.ts';
+import { beijingDay, HOUR, iso } from '../hall/rounds.ts';
 import type { Fact } from '../hall/rows.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
@@ -20,10 +20,14 @@ export interface Result {
 }
 
 /** A settled hour counts where it begins, and no addition by hand makes one. Whatever was revoked never was. */
-function counts(fact: Fact, { start, end, uid }: Period): boolean {
-  const at = Date.parse(fact.occurred_at);
-  if (fact.revoked || at < start || at >= end || (uid && fact.uid !== uid)) return false;
-  return !isHourMetric(fact.metric_key) || fact.source_type === FactSource.settledHour;
+function countedIn({ start, end, uid }: Period): (fact: Fact) => boolean {
+  const [from, to] = [iso(start), iso(end)];
+  return ({ occurred_at, revoked, metric_key, source_type, uid: owner }) =>
+    occurred_at >= from &&
+    occurred_at < to &&
+    !revoked &&
+    (!uid || owner === uid) &&
+    (!isHourMetric(metric_key) || source_type === FactSource.settledHour);
 }
 
 const ruleFact = (fact: Fact): RuleFact => ({
@@ -39,7 +43,7 @@ const ruleFact = (fact: Fact): RuleFact => ({
 /** What the rules give by the facts as they are now. */
 export function calculate(store: Store, period: Period): SettlementMember[] {
   const { group_no } = period;
-  const facts = factsOf(store, group_no).filter((fact) => counts(fact, period));
+  const facts = factsOf(store, group_no).filter(countedIn(period));
   const names = Object.fromEntries(columnsOf(store, group_no, facts).map(({ key, name }) => [key, name]));
   return calculateSettlement(period.rules, facts.map(ruleFact), names)
     .map((member) => ({ ...member, display_name: nameIn(store, group_no, member.uid) }))

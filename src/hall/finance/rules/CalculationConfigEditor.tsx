@@ -208,7 +208,8 @@ function Form(props: CalculationConfigEditorProps & { calculation: RuleCalculati
   const isAddon = isAddonCategory(category);
   const locked = rule.qualification_window !== undefined || calculation.scope === 'window';
   const hasBoard = type === 'ranking' || calculation.exclude_ranked_winners === true;
-  const choosing = disabled || metricsLoading || metricsError !== '';
+  const isUnknown = metricsLoading || metricsError !== '';
+  const choosing = disabled || isUnknown;
   const set = (changes: Partial<RuleCalculation>) => onChange({ ...calculation, ...changes });
   const { input_binding: input, staircase } = calculation;
 
@@ -314,7 +315,9 @@ function Form(props: CalculationConfigEditorProps & { calculation: RuleCalculati
             }
           />
         )}
+        {/* Without the catalogue nobody knows. */}
         {state.inputStale &&
+          !isUnknown &&
           (isHourMetric(calculation.input_metric_key) ? (
             <Checkbox
               className="is-wide"

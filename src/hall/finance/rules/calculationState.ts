@@ -28,9 +28,10 @@ export function calculationState(
   metrics: Metrics,
 ) {
   const { input_metric_key: input, hours_metric_key: hours, rank_metric_key: rank } = calculation;
-  const { conditions, participation_conditions: participation } = calculation;
+  const { conditions } = calculation;
+  const participation = calculation.participation_conditions ?? [];
   const conditionsValid = isConditionList(conditions);
-  const participationValid = participation === undefined || isConditionList(participation);
+  const participationValid = isConditionList(participation);
   const shownConditions = conditionsValid ? conditions : [];
   const showsHours = (conditionsValid && needsHoursSource(calculation, method, value)) || hours !== '';
   const fits = (binding: RuleCalculation['input_binding'], key: string) =>
@@ -40,7 +41,7 @@ export function calculationState(
     conditionsValid,
     participationValid,
     shownConditions,
-    shownParticipation: participationValid ? (participation ?? []) : [],
+    shownParticipation: participationValid ? participation : [],
     showsHours,
     inputStale: input !== '' && !fits(calculation.input_binding, input),
     hoursStale: showsHours && hours !== '' && !isSettledHourBinding(calculation.hours_binding, hours),
