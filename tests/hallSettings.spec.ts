@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
 import { header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
@@ -53,16 +54,65 @@ test('a number is stored while one types, follows others until then, and keeps t
   await start.fill('');
   await page.keyboard.type('4');
   await expect(field(other, '麦序开始时间')).toHaveValue('4');
-  // It was out of reach while it was stored, and gave the keyboard back by itself.
-  await expect(start).toBeFocused();
   await page.keyboard.type('8');
   await expect(field(other, '麦序开始时间')).toHaveValue('48');
   await expect(start).toBeFocused();
 });
 
+test('whoever goes through the rules by keyboard finds every value stored, however slow the line', async ({
+  corvale,
+}) => {
+  test.slow();
+  const { queue } = (await corvale.request(
+    '阿鹿',
+    'GET',
+    `hall/groups/${groupNo}/settings`,
+  )) as HallGroupSettings;
+  await corvale.request('阿鹿', 'PUT', `hall/groups/${groupNo}/settings/queue`, {
+    schema_version: 1,
+    request_id: 'room',
+    base_version: queue.version,
+    changes: {
+      publish_insert: { publish_start_minute: 0, publish_end_minute: 50, insert_deadline_minute: 60 },
+    },
+  });
+  const page = await corvale.open('阿鹿');
+  await openRules(page);
+  await press(page, '补麦&排麦规则');
+  corvale.control!.next('PUT hall/groups', { delay: 700 }, 20);
+  const values = {
+    麦序开始时间: '20',
+    报名持续时长: '30',
+    插队截止时长: '45',
+    任务值: '3.50',
+    插队最低值: '2.00',
+    任务取排时间: '12',
+    普通取排时间: '14',
+    排麦人数: '7',
+  };
+  await field(page, '麦序开始时间').focus();
+  for (const [name, value] of Object.entries(values)) {
+    while (!(await field(page, name).evaluate((element) => element === document.activeElement))) {
+      await page.keyboard.press('Tab');
+    }
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.type(value);
+  }
+  // A press beside the last field stores it and does what it says, too.
+  await toggle(page, '取麦序顺延').click();
+  await expect(toggle(page, '取麦序顺延')).not.toBeChecked();
+  await page.reload();
+  await openSettings(page);
+  await press(page, '发麦&插队规则');
+  await press(page, '补麦&排麦规则');
+  for (const [name, value] of Object.entries(values)) await expect(field(page, name)).toHaveValue(value);
+  await expect(toggle(page, '取麦序顺延')).not.toBeChecked();
+});
+
 test('owner and member find the same groups, and what one types outlives the changes of others', async ({
   corvale,
 }) => {
+  test.slow();
   const [owner, member] = await Promise.all([corvale.open('阿鹿'), corvale.open('知夏')]);
   await Promise.all([openSettings(owner), openSettings(member)]);
   const groups = (page: Page) =>
@@ -97,6 +147,14 @@ test('owner and member find the same groups, and what one types outlives the cha
   await notice.press('Escape');
   await expect(notice).toHaveValue(old);
   await expect(panel(owner).getByText('群管理与提醒')).toBeVisible();
+
+  // Too long a text isn't stored, but it isn't thrown away either.
+  await notice.fill('长'.repeat(401));
+  await notice.blur();
+  await expect(panel(owner).getByText('不能超过400个字符')).toBeVisible();
+  await expect(notice).toHaveValue('长'.repeat(401));
+  await notice.press('Escape');
+  await expect(notice).toHaveValue(old);
 
   await field(owner, '群聊备注').fill('电台');
   await field(owner, '群聊备注').press('Enter');
@@ -153,6 +211,106 @@ test('a conflict is told once, and can be left again', async ({ corvale }) => {
   await expect.poll(() => writes(corvale, 'settings/public').at(-1)?.status).toBe(200);
 });
 
+test('of two managers at one editor the second is told, and the work of the first stays', async ({
+  corvale,
+}) => {
+  test.slow();
+  const page = await corvale.open('阿鹿');
+  await openRules(page);
+  for (const title of ['其他设置', '置顶卡设置', '报备统计设置']) await press(page, title);
+  const read = async () =>
+    (await corvale.request('江晚', 'GET', `hall/groups/${groupNo}/settings`)) as HallGroupSettings;
+  let writes = 0;
+  const change = (path: string, fields: object) => {
+    writes += 1;
+    const body = { schema_version: 1, request_id: `colleague-${writes}`, ...fields };
+    return corvale.request('江晚', 'PUT', `hall/groups/${groupNo}/${path}`, body);
+  };
+  const isTold = async () => {
+    const notice = page.getByText('已被其他设备更新').first();
+    await expect(notice).toBeVisible();
+    expect(corvale.control!.requests.findLast(({ method }) => method === 'PUT')?.status).toBe(409);
+    await expect(notice).toBeHidden();
+  };
+  const editors = [
+    {
+      opener: /^离场提醒词/,
+      field: '离场提醒词',
+      colleague: async ({ queue }: HallGroupSettings) =>
+        change('settings/queue', {
+          base_version: queue.version,
+          changes: { other: { report_reminder_text: '江晚写的' } },
+        }),
+      stored: ({ queue }: HallGroupSettings) => queue.other.report_reminder_text,
+    },
+    {
+      opener: '编辑魅力置顶',
+      field: '置顶卡类型',
+      colleague: async ({ top_card }: HallGroupSettings) => {
+        const type = top_card.types.find(({ name }) => name === '魅力置顶')!;
+        await change(`top-card/types/${type.type_id}`, {
+          base_version: top_card.version,
+          item_version: type.version,
+          changes: { ...type, name: '江晚写的' },
+        });
+      },
+      stored: ({ top_card }: HallGroupSettings) => top_card.types.map(({ name }) => name).join(),
+    },
+    {
+      opener: '编辑黑麦',
+      field: '统计名',
+      colleague: async ({ report }: HallGroupSettings) => {
+        const type = report.statistic_types.find(({ name }) => name === '黑麦')!;
+        await change(`report/statistic-types/${type.type_id}`, {
+          base_version: report.version,
+          item_version: type.version,
+          changes: { ...type, name: '江晚写的' },
+        });
+      },
+      stored: ({ report }: HallGroupSettings) => report.statistic_types.map(({ name }) => name).join(),
+    },
+  ];
+  for (const { opener, field: name, colleague, stored } of editors) {
+    await panel(page).getByRole('button', { name: opener }).click();
+    const dialog = page.getByRole('dialog');
+    await dialog.getByRole('textbox', { name }).fill('阿鹿写的');
+    await colleague(await read());
+    await dialog.getByRole('button', { name: '确定' }).click();
+    await isTold();
+    await expect(dialog.getByRole('textbox', { name })).toHaveValue('阿鹿写的');
+    expect(stored(await read())).toContain('江晚写的');
+    await dialog.getByRole('button', { name: '取消' }).click();
+    await expect(dialog).toBeHidden();
+  }
+
+  const value = field(page, '任务值');
+  await value.fill('3');
+  await change('settings/queue', {
+    base_version: (await read()).queue.version,
+    changes: { publish_insert: { task_value: '9.00' } },
+  });
+  await value.blur();
+  await isTold();
+  await expect(value).toHaveValue('9.00');
+
+  // Name and notice have no versions: the page itself looks whether they are still what one began from.
+  for (const [title, key] of [
+    ['群聊名称', 'name'],
+    ['群公告', 'notice'],
+  ] as const) {
+    const text = field(page, title);
+    const theirs = `江晚写的${title}`;
+    await text.fill('阿鹿写的');
+    await corvale.request('江晚', 'PUT', `groups/${groupNo}`, { [key]: theirs });
+    await expect(page.getByText(theirs).first()).toBeVisible();
+    await text.blur();
+    await expect(panel(page).getByText(`${title}已被其他成员更新`)).toBeVisible();
+    await expect(text).toHaveValue('阿鹿写的');
+    await text.press('Escape');
+    await expect(text).toHaveValue(theirs);
+  }
+});
+
 test("a colleague's list of task values is never replaced without a word", async ({ corvale }) => {
   const [page, other] = await Promise.all([corvale.open('阿鹿'), corvale.open('江晚')]);
   await Promise.all([openRules(page), openRules(other)]);
@@ -174,6 +332,11 @@ test("a colleague's list of task values is never replaced without a word", async
   await values(page).focus();
   await values(page).blur();
   await expect.poll(() => writes(corvale, 'settings/queue').at(-1)?.status).toBe(200);
+
+  await values(page).fill('7<');
+  await values(page).press('Escape');
+  await expect(values(page)).toHaveValue('5<10');
+  expect(writes(corvale, 'settings/queue')).toHaveLength(3);
 
   // Pressing "back" leaves the field, which stores it: the page stays until that is done.
   const held = corvale.control!.next('settings/queue', 'hold');
@@ -204,13 +367,15 @@ test('rules are copied from another hall, and the page waits until they are', as
   const list = panel(page).getByRole('textbox', { name: '搜索厅名称' });
   await panel(page).getByRole('button', { name: '返回' }).dispatchEvent('click');
   await expect(list).toBeVisible();
+  const told = page.getByText('麦序规则已复制').waitFor();
   held.release();
-  await expect(page.getByText('麦序规则已复制')).toBeVisible();
+  await told;
   await expect(list).toBeHidden();
 });
 
 test('events of the hall are told as sentences, and thanks only from whom they come', async ({ corvale }) => {
   const page = await corvale.open('知夏');
+  const identity = corvale.control!.next(`GET hall/groups/${groupNo}/thanks`, 'hold');
   await openChat(page, hall);
   const post = (event_type: string, payload: object, from = 'u_1002') =>
     corvale.control!.sendMessage(from, groupNo, 2, {
@@ -248,10 +413,14 @@ test('events of the hall are told as sentences, and thanks only from whom they c
     expires_at: new Date(now.getTime() + 60_000).toISOString(),
   };
   post('hall.thanks.sent', thanks);
-  await expect(page.getByText('感谢消息', { exact: true })).toBeVisible();
+  await identity.matched;
   const list = await corvale.request('知夏', 'GET', `hall/groups/${groupNo}/thanks`);
   post('hall.thanks.sent', thanks, (list as { system_uid: string }).system_uid);
+  // As long as the page doesn't know who sends thanks, it believes nobody.
+  await expect(page.getByText('感谢消息', { exact: true })).toHaveCount(2);
+  identity.release();
   await expect(page.locator('.zr-message-item').getByText('知夏发出了感谢')).toBeVisible();
+  await expect(page.getByText('感谢消息', { exact: true })).toHaveCount(1);
 });
 
 test('the announcement above the chat is edited in place, and never stored twice', async ({ corvale }) => {

@@ -47,7 +47,7 @@ test('a list for another account is not cached', async () => {
 
 test('adding puts the group first, removing takes it away; everybody hears of it', async () => {
   const heard: unknown[] = [];
-  const reported = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const reported = vi.spyOn(console, 'warn').mockImplementation(() => {});
   service.subscribe(() => {
     throw new Error('broken listener');
   });

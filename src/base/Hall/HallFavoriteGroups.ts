@@ -1,3 +1,4 @@
+import { Listeners } from '../../im/Listeners';
 import { ZRApp } from '../Service/ZRApp';
 import { listOf, recordOf, textOf } from '../Utils/jsonValues';
 
@@ -20,7 +21,7 @@ export interface HallFavoriteChange {
 export class HallFavoriteGroupService {
   static readonly shared = new HallFavoriteGroupService();
 
-  private readonly listeners = new Set<(change: HallFavoriteChange) => void>();
+  private readonly listeners = new Listeners<[change: HallFavoriteChange]>('排档收藏状态同步失败');
   private cacheOwnerUid?: string;
   /** Raised by every clearing, so that a reply from before isn't cached. */
   private cacheGeneration = 0;
@@ -28,8 +29,7 @@ export class HallFavoriteGroupService {
   private listPromise?: Promise<HallFavoriteGroup[]>;
 
   subscribe(listener: (change: HallFavoriteChange) => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    return this.listeners.add(listener);
   }
 
   /** A copy of the cached list, or nothing before the first one. */
@@ -53,7 +53,7 @@ export class HallFavoriteGroupService {
     if (this.favoriteSnapshot) {
       this.favoriteSnapshot = [favorite, ...without(this.favoriteSnapshot, favorite.groupNo)];
     }
-    this.notify({ groupNo: favorite.groupNo, favorited: true, favorite });
+    this.listeners.tell({ groupNo: favorite.groupNo, favorited: true, favorite });
     return favorite;
   }
 
@@ -61,7 +61,7 @@ export class HallFavoriteGroupService {
     this.checkOwner();
     await ZRApp.apiClient.delete(pathOf(groupNo));
     if (this.favoriteSnapshot) this.favoriteSnapshot = without(this.favoriteSnapshot, groupNo);
-    this.notify({ groupNo, favorited: false });
+    this.listeners.tell({ groupNo, favorited: false });
   }
 
   clearCache(): void {
@@ -92,16 +92,6 @@ export class HallFavoriteGroupService {
         if (this.listPromise === request) this.listPromise = undefined;
       });
     return request;
-  }
-
-  private notify(change: HallFavoriteChange): void {
-    for (const listener of [...this.listeners]) {
-      try {
-        listener(change);
-      } catch (error) {
-        console.error('排档收藏状态同步失败', error);
-      }
-    }
   }
 }
 

@@ -57,8 +57,7 @@ export function putHallRoomProfile(profile: RoomProfile): void {
 export function subscribeHallRoomProfile(
   listener: (groupNo?: string, profile?: RoomProfile) => void,
 ): () => void {
-  listeners.add(listener);
-  return () => listeners.remove(listener);
+  return listeners.add(listener);
 }
 
 export function invalidateHallRoomProfile(groupNo?: string): void {

@@ -26,8 +26,7 @@ const guildSummaryListeners = new Listeners<[groupNo?: string]>();
 
 /** Hears that the guild facts of a group, or of all groups, have to be read again. */
 export function subscribeHallGuildSummary(listener: (groupNo?: string) => void): () => void {
-  guildSummaryListeners.add(listener);
-  return () => guildSummaryListeners.remove(listener);
+  return guildSummaryListeners.add(listener);
 }
 
 export function tellHallGuildSummary(groupNo?: string): void {

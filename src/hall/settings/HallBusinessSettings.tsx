@@ -34,10 +34,10 @@ export function HallBusinessSettings({ context }: { context: RouteContext }) {
     const saving = savingKeys.some((saved) =>
       keys.some((key) => (key.endsWith(':') ? saved.startsWith(key) : saved === key)),
     );
-    const isFree = !store.isRateLimited(id);
     const failure = errorScope === id ? hallErrorText(error) : undefined;
     const accordion = { id, title, open: expanded[id], saving, error: failure, onToggle: toggle };
-    return { accordion, isFree, canWrite: isFree && !saving };
+    // Writes wait for each other: a section that closed meanwhile would take the focus from whoever goes on typing.
+    return { accordion, isFree: !store.isRateLimited(id) };
   };
   const queue = section('queue', '麦序基本设置', ['queue', 'queue:copy']);
   const topCard = section('top-card', '置顶卡设置', ['top-card', 'top-type:']);
@@ -71,7 +71,7 @@ export function HallBusinessSettings({ context }: { context: RouteContext }) {
           context={context}
           value={settings.queue}
           options={options}
-          editable={can.queue && queue.canWrite}
+          editable={can.queue && queue.isFree}
           canCopy={can.copyQueue && queue.isFree}
           onUpdate={(changes, version) => store.updateQueue(changes, version)}
           onOpenCopy={openCopy}
@@ -84,8 +84,8 @@ export function HallBusinessSettings({ context }: { context: RouteContext }) {
           value={settings.top_card}
           taskAssignment={settings.queue.publish_insert.task_assignment}
           options={options}
-          editable={can.topCard && topCard.canWrite}
-          canManageTypes={can.topCard && can.topCardTypes && topCard.isFree}
+          editable={can.topCard && topCard.isFree}
+          canManageTypes={can.topCardTypes}
           onUpdate={(changes, version) => store.updateTopCard(changes, version)}
           onCreateType={(fields, version) => store.createTopType(fields, version)}
           onUpdateType={(...write) => store.updateTopType(...write)}
@@ -96,8 +96,8 @@ export function HallBusinessSettings({ context }: { context: RouteContext }) {
         <HallStatisticTypeSettings
           value={settings.report}
           options={options}
-          editable={can.report && report.canWrite}
-          canManageTypes={can.report && can.statisticTypes && report.isFree}
+          editable={can.report && report.isFree}
+          canManageTypes={can.statisticTypes}
           onCreate={(fields, version) => store.createStatistic(fields, version)}
           onUpdate={(...write) => store.updateStatistic(...write)}
           onDelete={(...write) => store.deleteStatistic(...write)}

@@ -102,6 +102,24 @@ it('reads again after a conflict, and tells the caller all the same', async () =
   expect(fights()).toBe(true);
 });
 
+it('writes asked for at once go one after another, each based on the one before; a change by others is a conflict', async () => {
+  let version = 10;
+  repository.updateQueue = vi.fn(async (_group, _changes, base) => {
+    if (base !== String(version)) throw new HallApiError(409, 'X', '冲突');
+    version += 1;
+    return { ...settingsOf(String(version)), updated_at: '' };
+  });
+  const changes = { other: { buy8_enabled: true } };
+  const write = () =>
+    store
+      .updateQueue(changes, '10')
+      .then(() => 'saved')
+      .catch(({ status }) => status);
+  expect(await Promise.all([write(), write(), write()])).toEqual(['saved', 'saved', 'saved']);
+  version = 20;
+  expect(await Promise.all([write(), write()])).toEqual([409, 409]);
+});
+
 it('drops everything when the group is lost', async () => {
   repository.updateQueue = refuse(403, 'HALL_NOT_MEMBER');
   repository.getSettings = refuse(403, 'HALL_NOT_MEMBER');

@@ -8,8 +8,10 @@ import type {
   HallQueueChanges,
   HallSectionUpdate,
   HallSettingsOptions,
+  HallStatisticType,
   HallStatisticTypeFields,
   HallTopCardSettings,
+  HallTopCardType,
   HallTopCardTypeFields,
 } from '../records/settings';
 import { compareHallVersions, isHallVersionAtLeast } from '../versions';
@@ -46,6 +48,8 @@ interface Snapshots {
 }
 type Kind = keyof Snapshots;
 type Section = 'queue' | 'top_card' | 'report';
+/** What has a version of its own, which a write of it is based on. */
+type Versioned = Section | 'queue_mode' | 'public';
 
 const versionOf: { [K in Kind]: (snapshot: Snapshots[K]) => Version } = {
   settings: (settings) => settings.config_version,
@@ -62,8 +66,9 @@ const rightsOf: { [K in Kind]: (snapshot: Snapshots[K]) => Partial<Snapshots[K]>
 const ignored = () => {};
 
 /**
- * The settings of one hall. Several reads and writes may be on their way at once, and answers come in any
- * order: an older one never takes the place of a newer one.
+ * The settings of one hall. Several reads may be on their way at once, and answers come in any order: an older one
+ * never takes the place of a newer one. Writes of one part go one after another, so a screen may ask for the next
+ * while the last is still running.
  */
 export class HallSettingsStore extends HallStore<HallSettingsState> {
   private readonly saving = new Map<string, number>();
@@ -75,6 +80,10 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   private readonly applied: Record<Kind, number> = { settings: 0, publicSetting: 0, options: 0 };
   /** A write has shown that the service is at least this far. */
   private leastConfigVersion: Version = '0';
+  /** The last write asked for of each part, until it has settled. */
+  private readonly lastWrites = new Map<Versioned, Promise<void>>();
+  /** The version that own writes have led to, one right after another, and all those before it. */
+  private readonly ownVersions = new Map<Versioned, { before: Set<Version>; now: Version }>();
   private fullReload?: Promise<void>;
   private settingsRead?: Promise<HallGroupSettings>;
   private publicRead?: Promise<HallPublicSetting>;
@@ -154,10 +163,11 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
       const { publicSetting } = this.getState();
       if (!publicSetting) throw notLoaded('群公共设置尚未加载，请刷新后重试');
       const { epoch } = this;
-      const answer = await this.repository.updatePublicSetting(
-        this.groupNo,
-        changes,
+      const answer = await this.inTurn(
+        'public',
         baseVersion ?? publicSetting.version,
+        (base) => this.repository.updatePublicSetting(this.groupNo, changes, base),
+        ({ version }) => version,
       );
       if (epoch === this.epoch) this.show({ publicSetting: this.newer('publicSetting', answer) });
       return answer;
@@ -168,10 +178,11 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     return this.write('mode', 'settings', 'basic', async () => {
       const before = this.heldSettings();
       const { epoch } = this;
-      const answer = await this.repository.setQueueMode(
-        this.groupNo,
-        enabled,
+      const answer = await this.inTurn(
+        'queue_mode',
         baseVersion ?? before.queue_mode.version,
+        (base) => this.repository.setQueueMode(this.groupNo, enabled, base),
+        ({ queue_mode }) => queue_mode.version,
       );
       if (epoch !== this.epoch) return before;
       this.raiseLeast(answer.config_version);
@@ -186,8 +197,8 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   }
 
   updateQueue(changes: HallQueueChanges, baseVersion?: Version) {
-    return this.writeSection('queue', 'queue', 'queue', ({ queue }) =>
-      this.repository.updateQueue(this.groupNo, changes, baseVersion ?? queue.version),
+    return this.writeSection('queue', 'queue', 'queue', baseVersion, (base) =>
+      this.repository.updateQueue(this.groupNo, changes, base),
     );
   }
 
@@ -197,25 +208,25 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     ruleGroups: string[],
     targetBaseVersion?: Version,
   ) {
-    return this.writeSection('queue:copy', 'queue', 'queue', ({ queue }) =>
+    return this.writeSection('queue:copy', 'queue', 'queue', targetBaseVersion, (base) =>
       this.repository.copyQueue(this.groupNo, {
         source_group_no: sourceGroupNo,
         source_version: sourceVersion,
-        target_base_version: targetBaseVersion ?? queue.version,
+        target_base_version: base,
         rule_groups: ruleGroups,
       }),
     );
   }
 
   updateTopCard(changes: Partial<Omit<HallTopCardSettings, 'version' | 'types'>>, baseVersion?: Version) {
-    return this.writeSection('top-card', 'top-card', 'top_card', ({ top_card }) =>
-      this.repository.updateTopCard(this.groupNo, changes, baseVersion ?? top_card.version),
+    return this.writeSection('top-card', 'top-card', 'top_card', baseVersion, (base) =>
+      this.repository.updateTopCard(this.groupNo, changes, base),
     );
   }
 
   createTopType(fields: HallTopCardTypeFields, baseVersion?: Version) {
-    return this.writeSection('top-type:create', 'top-card', 'top_card', ({ top_card }) =>
-      this.repository.createTopType(this.groupNo, fields, baseVersion ?? top_card.version),
+    return this.writeSection('top-type:create', 'top-card', 'top_card', baseVersion, (base) =>
+      this.repository.createTopType(this.groupNo, fields, base),
     );
   }
 
@@ -225,33 +236,34 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     topCardVersion?: Version,
     typeVersion?: Version,
   ) {
-    return this.writeSection(`top-type:${typeId}`, 'top-card', 'top_card', ({ top_card }) => {
-      const type = heldItem(top_card.types, typeId, '置顶卡类型不存在，请刷新后重试');
-      return this.repository.updateTopType(
-        this.groupNo,
-        typeId,
-        changes,
-        topCardVersion ?? top_card.version,
-        typeVersion ?? type.version,
-      );
-    });
+    return this.writeSection(
+      `top-type:${typeId}`,
+      'top-card',
+      'top_card',
+      topCardVersion,
+      (base, settings) => {
+        const { version } = heldTopType(settings, typeId);
+        return this.repository.updateTopType(this.groupNo, typeId, changes, base, typeVersion ?? version);
+      },
+    );
   }
 
   deleteTopType(typeId: string, topCardVersion?: Version, typeVersion?: Version) {
-    return this.writeSection(`top-type:${typeId}`, 'top-card', 'top_card', ({ top_card }) => {
-      const type = heldItem(top_card.types, typeId, '置顶卡类型不存在，请刷新后重试');
-      return this.repository.deleteTopType(
-        this.groupNo,
-        typeId,
-        topCardVersion ?? top_card.version,
-        typeVersion ?? type.version,
-      );
-    });
+    return this.writeSection(
+      `top-type:${typeId}`,
+      'top-card',
+      'top_card',
+      topCardVersion,
+      (base, settings) => {
+        const { version } = heldTopType(settings, typeId);
+        return this.repository.deleteTopType(this.groupNo, typeId, base, typeVersion ?? version);
+      },
+    );
   }
 
   createStatistic(fields: Partial<HallStatisticTypeFields>, baseVersion?: Version) {
-    return this.writeSection('statistic:create', 'report', 'report', ({ report }) =>
-      this.repository.createStatistic(this.groupNo, fields, baseVersion ?? report.version),
+    return this.writeSection('statistic:create', 'report', 'report', baseVersion, (base) =>
+      this.repository.createStatistic(this.groupNo, fields, base),
     );
   }
 
@@ -261,27 +273,16 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     reportVersion?: Version,
     typeVersion?: Version,
   ) {
-    return this.writeSection(`statistic:${typeId}`, 'report', 'report', ({ report }) => {
-      const type = heldItem(report.statistic_types, typeId, '报备统计项不存在，请刷新后重试');
-      return this.repository.updateStatistic(
-        this.groupNo,
-        typeId,
-        changes,
-        reportVersion ?? report.version,
-        typeVersion ?? type.version,
-      );
+    return this.writeSection(`statistic:${typeId}`, 'report', 'report', reportVersion, (base, settings) => {
+      const { version } = heldStatistic(settings, typeId);
+      return this.repository.updateStatistic(this.groupNo, typeId, changes, base, typeVersion ?? version);
     });
   }
 
   deleteStatistic(typeId: string, reportVersion?: Version, typeVersion?: Version) {
-    return this.writeSection(`statistic:${typeId}`, 'report', 'report', ({ report }) => {
-      const type = heldItem(report.statistic_types, typeId, '报备统计项不存在，请刷新后重试');
-      return this.repository.deleteStatistic(
-        this.groupNo,
-        typeId,
-        reportVersion ?? report.version,
-        typeVersion ?? type.version,
-      );
+    return this.writeSection(`statistic:${typeId}`, 'report', 'report', reportVersion, (base, settings) => {
+      const { version } = heldStatistic(settings, typeId);
+      return this.repository.deleteStatistic(this.groupNo, typeId, base, typeVersion ?? version);
     });
   }
 
@@ -433,10 +434,16 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     key: string,
     scope: HallSettingsScope,
     section: S,
-    send: (settings: HallGroupSettings) => Promise<HallSectionUpdate<S>>,
+    baseVersion: Version | undefined,
+    send: (base: Version, settings: HallGroupSettings) => Promise<HallSectionUpdate<S>>,
   ): Promise<HallSectionUpdate<S>> {
     return this.write(key, 'settings', scope, async () => {
-      const answer = await send(this.heldSettings());
+      const answer = await this.inTurn(
+        section,
+        baseVersion ?? this.heldSettings()[section].version,
+        (base) => send(base, this.heldSettings()),
+        (update) => update[section].version,
+      );
       const held = this.heldSettings();
       this.raiseLeast(answer.config_version);
       if (isHallVersionAtLeast(answer[section].version, held[section].version)) {
@@ -466,6 +473,33 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     } finally {
       this.countSaving(key, -1);
     }
+  }
+
+  /**
+   * Sends a write after those of the same part that were asked for before. What the user saw, and own writes since:
+   * that is what it is based on. A change of anybody else in between is still a conflict.
+   */
+  private async inTurn<Answer>(
+    part: Versioned,
+    baseVersion: Version,
+    send: (base: Version) => Promise<Answer>,
+    versionAfter: (answer: Answer) => Version,
+  ): Promise<Answer> {
+    const run = async () => {
+      const own = this.ownVersions.get(part);
+      const base = own?.before.has(baseVersion) ? own.now : baseVersion;
+      const answer = await send(base);
+      const before = new Set(own?.now === base ? own.before : []).add(base);
+      this.ownVersions.set(part, { before, now: versionAfter(answer) });
+      return answer;
+    };
+    const last = this.lastWrites.get(part);
+    const turn = last ? last.then(run) : run();
+    const settled = turn.catch(ignored).then(() => {
+      if (this.lastWrites.get(part) === settled) this.lastWrites.delete(part);
+    });
+    this.lastWrites.set(part, settled);
+    return turn;
   }
 
   /** After a refusal that says that what is held is out of date, or after no answer at all. */
@@ -513,10 +547,16 @@ function notLoaded(message: string): HallApiError {
   return new HallApiError(0, 'HALL_CLIENT_STATE', message);
 }
 
-function heldItem<Item extends { type_id: string }>(items: Item[], typeId: string, missing: string): Item {
-  const item = items.find((other) => other.type_id === typeId);
-  if (!item) throw notLoaded(missing);
-  return item;
+function heldTopType({ top_card }: HallGroupSettings, typeId: string): HallTopCardType {
+  const type = top_card.types.find(({ type_id }) => type_id === typeId);
+  if (!type) throw notLoaded('置顶卡类型不存在，请刷新后重试');
+  return type;
+}
+
+function heldStatistic({ report }: HallGroupSettings, typeId: string): HallStatisticType {
+  const type = report.statistic_types.find(({ type_id }) => type_id === typeId);
+  if (!type) throw notLoaded('报备统计项不存在，请刷新后重试');
+  return type;
 }
 
 export const getHallSettingsStore = storeCache((groupNo) => new HallSettingsStore(groupNo));

@@ -9,10 +9,7 @@ export class HallStore<State extends object> {
 
   readonly getState = (): State => this.state;
 
-  readonly subscribe = (listener: (state: State) => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.remove(listener);
-  };
+  readonly subscribe = (listener: (state: State) => void): (() => void) => this.listeners.add(listener);
 
   protected publish(change: Partial<State>): void {
     this.state = { ...this.state, ...change };

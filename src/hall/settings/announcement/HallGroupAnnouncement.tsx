@@ -46,6 +46,8 @@ export function HallGroupAnnouncement({
         width={433}
         centered
         closable={false}
+        // A press beside the dialog must not take along what somebody is writing.
+        mask={{ closable: state.draft === undefined }}
         footer={null}
         title="群公告详情"
         onCancel={state.close}

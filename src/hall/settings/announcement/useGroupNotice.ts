@@ -32,6 +32,8 @@ export function useGroupNotice(groupNo: string) {
   /** Stored, but perhaps not what is shown: nobody may store it twice. */
   const isUnread = useRef(false);
   const mounted = useRef(false);
+  /** The notice that `draft` began from. */
+  const began = useRef('');
   /** Raised by closing the dialog: what is on its way then no longer touches it. */
   const request = useRef(0);
   const isCurrent = useCallback(() => mounted.current && ZRApp.loginInfo.uid === origin.uid, [origin]);
@@ -94,6 +96,12 @@ export function useGroupNotice(groupNo: string) {
       setError(refusal);
       return;
     }
+    const { notice } = parseGroupNotice(info);
+    if (notice !== began.current) {
+      began.current = notice;
+      setError('群公告已被其他成员更新，再次保存将覆盖');
+      return;
+    }
     void run(async (isAsked) => {
       try {
         const getCurrentInfo = () => im.channelManager.getChannelInfo(channel);
@@ -135,7 +143,8 @@ export function useGroupNotice(groupNo: string) {
     },
     edit: () => {
       setError('');
-      setDraft(parseGroupNotice(info).notice);
+      began.current = parseGroupNotice(info).notice;
+      setDraft(began.current);
     },
     write: setDraft,
     stopEditing,

@@ -85,8 +85,7 @@ function PublicSettings({
     <HallPublicSettingsCard
       value={publicSetting}
       options={options}
-      editable={permissions.publicSetting && !store.isSaving('public') && !store.isRateLimited('basic')}
-      isSaving={(key) => store.isSaving(key)}
+      editable={permissions.publicSetting && !store.isRateLimited('basic')}
       onUpdate={(changes, version) => store.updatePublic(changes, version)}
     />
   );

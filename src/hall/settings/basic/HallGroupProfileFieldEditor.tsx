@@ -43,6 +43,10 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   const [needsRefresh, setNeedsRefresh] = useState(false);
   const [origin] = useState(() => ({ uid: ZRApp.loginInfo.uid, channel: page().channel }));
   const known = useRef(value);
+  /** What was known at the first key. */
+  const began = useRef(value);
+  /** Why the text in the field isn't stored, though it was left; it stays there until it is, or taken back. */
+  const [unsaved, setUnsaved] = useState('');
   const [focused, setFocused] = useState(false);
   const busy = useRef(false);
   const mounted = useRef(true);
@@ -52,7 +56,7 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   const [shownValue, setShownValue] = useState(value);
   if (shownValue !== value) {
     setShownValue(value);
-    if (!focused && !saving) setDraft(value);
+    if ((!focused || draft === shownValue) && !saving && !unsaved) setDraft(value);
   }
   useEffect(() => {
     known.current = value;
@@ -68,8 +72,13 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   const show = (text: string) => {
     known.current = text;
     setDraft(text);
+    setUnsaved('');
   };
-  const reset = () => setDraft(known.current);
+  const reset = () => show(known.current);
+  const keep = (reason: string) => {
+    setUnsaved(reason);
+    toast.warning(reason);
+  };
   /** Runs one write or read at a time; whoever asks `isCurrent` learns whether anybody still waits for it. */
   const run = async (work: (isCurrent: () => boolean) => Promise<void>) => {
     const { uid } = ZRApp.loginInfo;
@@ -90,10 +99,15 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
     const emptyNickname = kind === 'nickname' && !text && !page().subscriberOfMe?.remark;
     if (!canEdit() || text === known.current || emptyNickname) return reset();
     const refusal = refusalOf(kind, text);
-    if (refusal) {
+    if (refusal && !text.trim()) {
       reset();
       toast.warning(refusal);
       return;
+    }
+    if (refusal) return keep(`${refusal}，尚未保存`);
+    if (isShared(kind) && known.current !== began.current) {
+      began.current = known.current;
+      return keep(`${label}已被其他成员更新，再次保存将覆盖，按 Esc 可改用新内容`);
     }
     void run(async (isCurrent) => {
       const counts = () => isCurrent() && (kind !== 'nickname' || canEdit());
@@ -106,7 +120,8 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       } catch (failure) {
         if (!counts()) return;
         // A long text is kept for another try.
-        if (kind !== 'notice') reset();
+        if (kind === 'notice') setUnsaved(`${label}尚未保存`);
+        else reset();
         toast.error(hallErrorText(failure));
       }
     });
@@ -184,7 +199,10 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
     title: kind === 'remark' ? '群聊的备注仅自己可见' : draft,
     placeholder: kind === 'remark' ? '填写备注' : '未设置',
     disabled: saving || needsRefresh || !canEdit(),
-    onChange: setDraft,
+    onChange: (text: string) => {
+      if (draft === known.current) began.current = draft;
+      setDraft(text);
+    },
     onFocus: () => setFocused(true),
     onCommit: (text: string) => {
       setFocused(false);
@@ -203,6 +221,11 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       ) : (
         <HallTextInput {...field} maxLength={maxLength} />
       )}
+      {unsaved && !saving && (
+        <p className="zr-hall-profile-unsaved" role="status">
+          {unsaved}
+        </p>
+      )}
       {needsRefresh && (
         <div className="zr-hall-profile-refresh" role="status">
           群公告已保存，但最新资料尚未刷新。
@@ -213,6 +236,11 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       )}
     </div>
   );
+}
+
+/** Others may be editing it, too. */
+function isShared(kind: ProfileFieldKind): boolean {
+  return kind === 'name' || kind === 'notice';
 }
 
 function mayEdit(

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { hallErrorText } from '../../core/api/HallApiError';
 import type { Version } from '../../core/records/common';
@@ -17,7 +17,6 @@ export interface HallPublicSettingsCardProps {
   value: HallPublicSetting;
   options: HallSettingsOptions | undefined;
   editable: boolean;
-  isSaving: (key: string) => boolean;
   onUpdate: (changes: Partial<HallPublicFields>, version: Version) => Promise<unknown>;
 }
 
@@ -36,18 +35,16 @@ const cards = [
 
 /** What everybody is told when somebody enters or leaves. */
 export function HallPublicSettingsCard(props: HallPublicSettingsCardProps) {
-  const { value, options, editable, isSaving, onUpdate } = props;
-  const switching = useRef(false);
+  const { value, options, editable, onUpdate } = props;
+  const [switching, setSwitching] = useState<string[]>([]);
   const flip = async (field: keyof HallPublicFields, on: boolean) => {
-    if (!editable || isSaving(`public.${field}`) || switching.current) return;
-    switching.current = true;
+    setSwitching((fields) => [...fields, field]);
     try {
       await onUpdate({ [field]: on }, value.version);
     } catch (failure) {
       toast.error(hallErrorText(failure));
-    } finally {
-      switching.current = false;
     }
+    setSwitching((fields) => fields.filter((other) => other !== field));
   };
 
   return cards.map(({ heading, toggle, text }) => {
@@ -59,7 +56,7 @@ export function HallPublicSettingsCard(props: HallPublicSettingsCardProps) {
           title={toggle.title}
           checked={value[toggle.field]}
           disabled={!editable}
-          loading={isSaving(`public.${toggle.field}`)}
+          loading={switching.includes(toggle.field)}
           onChange={(on) => flip(toggle.field, on)}
         />
         {value[toggle.field] && isHallFieldVisible(options, { public: value }, `public.${text.field}`) && (
@@ -71,7 +68,6 @@ export function HallPublicSettingsCard(props: HallPublicSettingsCardProps) {
             minLength={Math.max(1, range?.min_length ?? 1)}
             maxLength={range?.max_length ?? 255}
             disabled={!editable}
-            loading={isSaving(`public.${text.field}`)}
             onSave={(next, version) => onUpdate({ [text.field]: next }, version)}
           />
         )}

@@ -13,7 +13,6 @@ export interface HallInlineTextFieldProps {
   minLength: number;
   maxLength: number;
   disabled?: boolean;
-  loading?: boolean;
   placeholder?: string;
   onSave: (text: string, token: string) => Promise<unknown>;
 }
@@ -29,8 +28,16 @@ interface Edit {
 
 /** A text that is stored when it is left. */
 export function HallInlineTextField(props: HallInlineTextFieldProps) {
-  const { title, value, concurrencyToken, minLength, maxLength, placeholder, onSave } = props;
-  const { disabled = false, loading = false } = props;
+  const {
+    title,
+    value,
+    concurrencyToken,
+    minLength,
+    maxLength,
+    placeholder,
+    disabled = false,
+    onSave,
+  } = props;
   const [edit, setEdit] = useState<Edit>();
   const [saving, setSaving] = useState(false);
   /** What was stored, until the owner brings it. */
@@ -52,7 +59,7 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
 
   const begin = (): Edit => edit ?? { text: baseline, baseline, token: concurrencyToken };
   const commit = async (next: string) => {
-    if (disabled || loading || saving) return;
+    if (disabled || saving) return;
     const current = begin();
     if (next === baseline || next === current.baseline) return setEdit(undefined);
     const refusal = refusalOf(title, next, minLength, maxLength);
@@ -80,18 +87,18 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
     <div className="zr-hall-inline-text">
       <span className="zr-hall-inline-text-title">
         {title}
-        <SmallLoader shown={saving || loading} />
+        <SmallLoader shown={saving} />
       </span>
       <HallTextArea
         inputRef={areaRef}
         value={text}
         aria-label={title}
-        aria-busy={saving || loading}
+        aria-busy={saving}
         required
         minLength={minLength}
         maxLength={maxLength}
         placeholder={placeholder}
-        disabled={disabled || loading || saving}
+        disabled={disabled || saving}
         onFocus={() => setEdit(begin())}
         onChange={(next) => setEdit({ ...begin(), text: next })}
         onCommit={commit}

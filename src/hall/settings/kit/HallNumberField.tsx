@@ -14,10 +14,16 @@ export interface HallNumberFieldProps extends Omit<HallSettingRowProps, 'childre
   /** Decimals; without them the number is whole, and stored while one types. */
   precision?: number;
   disabled?: boolean;
+  /** It is being stored. Whoever types on isn't held up by that. */
   loading?: boolean;
   /** Version of what the user sees; a write names the one seen when the edit began. */
   concurrencyToken: string;
   onCommit: (value: string, token: string) => Promise<unknown>;
+}
+
+interface Edit {
+  text: string;
+  token: string;
 }
 
 const PAUSE_MS = 400;
@@ -26,40 +32,35 @@ const PAUSE_MS = 400;
 export function HallNumberField(props: HallNumberFieldProps) {
   const { value, inputLabel, prefix, suffix, min, max, step = 1, precision = 0 } = props;
   const { disabled = false, loading = false, concurrencyToken, onCommit, error, ...row } = props;
-  const [edit, setEdit] = useState<{ text: string; token: string }>();
+  const [edit, setEdit] = useState<Edit>();
   const [ownError, setOwnError] = useState('');
-  const inputRef = useRef<HTMLInputElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const writing = useRef(false);
-  const wantsFocus = useRef(false);
+  /** On its way to the owner, who still gives the one before. */
+  const sent = useRef<string>(undefined);
   const isDecimal = precision > 0;
-  const isDisabled = disabled || loading;
 
-  const commit = async (text: string, leaving: boolean) => {
+  const commit = async (typed: Edit, leaving: boolean) => {
     clearTimeout(timer.current);
-    if (writing.current) return;
-    const next = isDecimal ? decimalOf(text, precision) : wholeOf(text, min, max, leaving);
-    if (next === undefined && !leaving) return;
-    if (isDecimal && (next === undefined || Number(next) < min || Number(next) > max)) {
-      if (text.trim()) setOwnError(`请输入 ${min} 到 ${max} 之间、最多 ${precision} 位小数的数值`);
-      setEdit(undefined);
-      return;
+    const next = numberIn(typed.text, precision);
+    // What has been typed since then stays.
+    const end = () => setEdit((now) => (now === typed ? undefined : now));
+    if (next === undefined || Number(next) < min || Number(next) > max) {
+      // It may be on its way to a longer number.
+      if (!leaving) return;
+      const sort = isDecimal ? `、最多 ${precision} 位小数的数值` : '的整数';
+      if (typed.text.trim()) setOwnError(`请输入 ${min} 到 ${max} 之间${sort}`);
+      return end();
     }
-    if (next === undefined || Number(next) === Number(value)) {
-      setEdit(undefined);
-      return;
-    }
-    writing.current = true;
-    // The page disables the field while it writes, which takes the focus from whoever goes on typing.
-    wantsFocus.current = !leaving;
+    if (next === sent.current) return;
+    if (Number(next) === Number(sent.current ?? value)) return end();
+    sent.current = next;
     try {
-      await onCommit(next, edit?.token ?? concurrencyToken);
+      await onCommit(next, typed.token);
     } catch {
       // The owner has said why; the field shows what is stored.
-    } finally {
-      writing.current = false;
-      setEdit(undefined);
     }
+    if (sent.current === next) sent.current = undefined;
+    end();
   };
   const latestCommit = useRef(commit);
   useEffect(() => {
@@ -67,21 +68,23 @@ export function HallNumberField(props: HallNumberFieldProps) {
   });
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  useEffect(() => {
-    if (isDisabled || !wantsFocus.current || edit) return;
-    wantsFocus.current = false;
-    if (document.activeElement === document.body) inputRef.current?.focus();
-  }, [isDisabled, edit]);
-
   const type = (text: string) => {
     setOwnError('');
-    setEdit({ text, token: edit?.token ?? concurrencyToken });
+    const typed = { text, token: edit?.token ?? concurrencyToken };
+    setEdit(typed);
     if (isDecimal) return;
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => latestCommit.current(text, false), PAUSE_MS);
+    timer.current = setTimeout(() => latestCommit.current(typed, false), PAUSE_MS);
   };
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key === 'Enter') event.currentTarget.blur();
+    if (event.key === 'Escape' && edit) {
+      event.preventDefault();
+      // The page around it would go a step back.
+      event.stopPropagation();
+      clearTimeout(timer.current);
+      setEdit(undefined);
+    }
     const turn = { ArrowUp: step, ArrowDown: -step }[event.key];
     if (!turn || isDecimal) return;
     event.preventDefault();
@@ -94,17 +97,16 @@ export function HallNumberField(props: HallNumberFieldProps) {
       <SmallLoader shown={loading} />
       {prefix && <span className="zr-hall-number-unit">{prefix}</span>}
       <input
-        ref={inputRef}
         type="text"
         inputMode={isDecimal ? 'decimal' : 'numeric'}
         className={`zr-hall-number-field${isDecimal ? ' is-decimal' : ''}`}
         aria-label={inputLabel ?? row.title}
         value={edit ? edit.text : String(value)}
-        disabled={isDisabled}
+        disabled={disabled}
         onChange={(event) => type(event.target.value)}
         onKeyDown={onKeyDown}
         onBlur={() => {
-          if (edit) commit(edit.text, true);
+          if (edit) commit(edit, true);
         }}
       />
       {suffix && <span className="zr-hall-number-unit">{suffix}</span>}
@@ -112,19 +114,12 @@ export function HallNumberField(props: HallNumberFieldProps) {
   );
 }
 
-/** "007.25" and ".5" are numbers, too; nothing for all that isn't one. */
-function decimalOf(text: string, precision: number): string | undefined {
+/** "007.25" and ".5" are numbers, too; nothing for all that isn't one, or has more decimals. */
+function numberIn(text: string, precision: number): string | undefined {
   const plain = text
     .trim()
     .replace(/^0+(?=\d)/, '')
     .replace(/^\./, '0.');
-  return new RegExp(`^\\d+(\\.\\d{1,${precision}})?$`).test(plain) ? plain : undefined;
-}
-
-/** Out of range it may still be on its way to a longer number; once the field is left, the nearest one counts. */
-function wholeOf(text: string, min: number, max: number, leaving: boolean): string | undefined {
-  if (!/^\d+$/.test(text.trim())) return undefined;
-  const number = Number(text);
-  const nearest = Math.min(Math.max(number, min), max);
-  return number === nearest || leaving ? String(nearest) : undefined;
+  const decimals = precision ? `(\\.\\d{1,${precision}})?` : '';
+  return new RegExp(`^\\d+${decimals}$`).test(plain) ? plain : undefined;
 }

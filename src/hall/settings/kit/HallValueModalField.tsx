@@ -52,6 +52,7 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
         type="button"
         className="zr-hall-value-button"
         title={value}
+        aria-label={`${row.title}：${value || '未设置'}`}
         disabled={disabled || loading}
         onClick={() => setEdit({ text: value, token: concurrencyToken })}
       >

@@ -62,6 +62,22 @@ describe('a number', () => {
     expect(onCommit.mock.calls).toEqual([['12', 'v2']]);
   });
 
+  it('typed on while it is written is written once more, and never taken away', async () => {
+    let end = () => {};
+    onCommit.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)));
+    draw(number(5, 'v1'));
+    focus();
+    type('4');
+    await wait(500);
+    type('48');
+    draw(number(4, 'v2'));
+    await act(async () => end());
+    expect(field().value).toBe('48');
+    await wait(500);
+    expect(onCommit.mock.calls.map(([value]) => value)).toEqual(['4', '48']);
+    expect(document.activeElement).toBe(field());
+  });
+
   it('that was only looked at, or emptied, stays as it is', async () => {
     draw(number(5, 'v1'));
     focus();
@@ -74,14 +90,16 @@ describe('a number', () => {
     expect(field().value).toBe('7');
   });
 
-  it('out of range waits for more digits, and takes the nearest when it is left', async () => {
+  it('out of range waits for more digits, and is refused when it is left', async () => {
     draw(number(5, 'v1'));
     focus();
     type('99');
     await wait(1000);
     expect(onCommit).not.toHaveBeenCalled();
     await leave();
-    expect(onCommit.mock.lastCall?.[0]).toBe('60');
+    expect(onCommit).not.toHaveBeenCalled();
+    expect(field().value).toBe('5');
+    expect(document.querySelector('[role="alert"]')?.textContent).toBe('请输入 1 到 60 之间的整数');
   });
 
   it.each([

@@ -20,10 +20,10 @@ export function insertTypeLabel(value: string): string {
 export function HallPublishInsertRulesPanel(
   props: QueuePanelProps<'publish_insert'> & { context: RouteContext },
 ) {
-  const { context, value, options, editable, saving, onUpdate } = props;
+  const { context, value, expected, options, editable, saving, onUpdate } = props;
   const rules = value.publish_insert;
   const { toggle, whole, value: decimal, isHidden } = queueRows('publish_insert', props);
-  const { startMax, durationMax, deadlineMin, deadlineMax } = publishBounds(rules);
+  const { startMax, durationMax, deadlineMin, deadlineMax } = publishBounds(expected);
   const { minute } = options.numbers;
   const offered = options.enums.insert_type.filter((type) => type !== 'none');
   return (
@@ -60,7 +60,7 @@ export function HallPublishInsertRulesPanel(
       )}
       {toggle('插队开关', 'insert_enabled', 'publish.insert', {
         accented: true,
-        changes: (on) => insertionChanges(rules, on),
+        changes: (on) => insertionChanges(expected, on),
       })}
       {whole(
         '插队截止时长',

@@ -8,7 +8,6 @@ import type {
   HallQueueChanges,
   HallQueueRuleGroup,
   HallQueueSettings,
-  HallSectionUpdate,
   HallSettingsOptions,
 } from '../../core/records/settings';
 import { HallSubAccordion } from '../kit/HallAccordion';
@@ -24,35 +23,42 @@ export interface HallQueueRulesPageProps {
   options: HallSettingsOptions;
   editable: boolean;
   canCopy: boolean;
-  onUpdate: (changes: HallQueueChanges, version: Version) => Promise<HallSectionUpdate<'queue'>>;
+  onUpdate: (changes: HallQueueChanges, version: Version) => Promise<unknown>;
   onOpenCopy: () => void;
 }
 
 type PanelID = 'publish-insert' | 'repair-queue' | 'other';
 
+/** On its way; `key` names the control. */
+interface Write {
+  key: string;
+  changes: HallQueueChanges;
+}
+
 /** The rules of a hall's lineup. Each control stores its field at once. */
 export function HallQueueRulesPage(props: HallQueueRulesPageProps) {
   const { context, value, options, editable, canCopy, onUpdate, onOpenCopy } = props;
   const [open, setOpen] = useState<PanelID[]>([]);
-  const [busy, setBusy] = useState<string[]>([]);
+  const [writes, setWrites] = useState<Write[]>([]);
   const toggle = (id: PanelID) =>
     setOpen(open.includes(id) ? open.filter((other) => other !== id) : [...open, id]);
 
   const panel = <Group extends HallQueueRuleGroup>(group: Group): QueuePanelProps<Group> => ({
     value,
+    expected: Object.assign({}, value[group], ...writes.map(({ changes }) => changes[group])),
     options,
     editable,
-    saving: (key) => busy.includes(key),
+    saving: (key) => writes.some((write) => write.key === key),
     onUpdate: async (key, changes, rethrow = false, version = value.version) => {
-      setBusy((keys) => [...keys, key]);
+      const write = { key, changes: { [group]: changes } };
+      setWrites((others) => [...others, write]);
       try {
-        const { queue } = await onUpdate({ [group]: changes }, version);
-        return queue.version;
+        await onUpdate(write.changes, version);
       } catch (failure) {
         toast.error(refusalText(failure));
         if (rethrow) throw failure;
       } finally {
-        setBusy((keys) => keys.filter((other) => other !== key));
+        setWrites((all) => all.filter((other) => other !== write));
       }
     },
   });

@@ -5,10 +5,10 @@ const fromStart = { prefix: '麦序开始后', description: '以本轮麦序开�
 
 /** How places are given up and filled again. */
 export function HallRepairRulesPanel(props: QueuePanelProps<'repair_queue'>) {
-  const { value, options } = props;
+  const { expected, options } = props;
   const { toggle, whole, value: decimal } = queueRows('repair_queue', props);
   const { minute, queue_size, speed_priority_count } = options.numbers;
-  const speedMax = Math.min(speed_priority_count.max, value.repair_queue.queue_size);
+  const speedMax = Math.min(speed_priority_count.max, expected.queue_size);
   return (
     <>
       {whole('任务取排时间', 'task_cancel_minute', 'repair.task_cancel_minute', minute, fromStart)}

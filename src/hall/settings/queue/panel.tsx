@@ -11,20 +11,19 @@ import { formatTwoDecimals, isHallFieldVisible, statisticUnitLabel } from '../ki
 
 export interface QueuePanelProps<Group extends HallQueueRuleGroup> {
   value: HallQueueSettings;
+  /** The rules of the group once all that is on its way has been stored: what bounds the next number. */
+  expected: HallQueueSettings[Group];
   options: HallSettingsOptions;
   editable: boolean;
   /** Whether the write of that name is on its way. */
   saving: (key: string) => boolean;
-  /**
-   * Writes fields of the panel's group, and gives the version that the rules have then. Only with `rethrow` does
-   * the caller learn of a failure, too.
-   */
+  /** Writes fields of the panel's group. Only with `rethrow` does the caller learn of a failure, too. */
   onUpdate: (
     key: string,
     changes: Partial<HallQueueSettings[Group]>,
     rethrow?: boolean,
     version?: Version,
-  ) => Promise<Version | undefined>;
+  ) => Promise<void>;
 }
 
 type FieldOf<Rules, Kind> = { [Key in keyof Rules]: Rules[Key] extends Kind ? Key : never }[keyof Rules] &

@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { keepFocus } from '../../../base/Utils/keepFocus';
-import { hallErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
 import type { Version } from '../../core/records/common';
 import type { HallSettingsOptions } from '../../core/records/settings';
+import { HallTextArea } from '../../core/views/HallTextFields';
 import { parseTaskAssignment, type TaskAssignment, taskPresets } from './taskAssignment';
 import './taskValueList.css';
 
@@ -16,12 +17,13 @@ export interface HallTaskValueListEditorProps {
   externalLoading: boolean;
   getToken: () => Version;
   onSavingChange: (saving: boolean) => void;
-  onSave: (list: TaskAssignment, token: Version) => Promise<Version | undefined>;
+  onSave: (list: TaskAssignment, token: Version) => Promise<unknown>;
 }
 
 /** The list of task values as a text, stored when it is left. */
 export function HallTaskValueListEditor(props: HallTaskValueListEditorProps) {
   const { initialText, initialToken, options, editable, externalLoading, onSavingChange } = props;
+  const id = useId();
   const [text, setText] = useState(initialText);
   const [saving, setSaving] = useState(false);
   const stored = useRef(initialText.trim());
@@ -45,12 +47,12 @@ export function HallTaskValueListEditor(props: HallTaskValueListEditorProps) {
     setSaving(true);
     onSavingChange(true);
     try {
-      token.current = (await props.onSave(parsed.assignment, token.current)) ?? token.current;
+      await props.onSave(parsed.assignment, token.current);
       stored.current = next.trim();
     } catch (failure) {
       toast.error(hallErrorText(failure));
-      // Whoever saves again after a refusal has been told, and means it.
-      token.current = props.getToken();
+      // Whoever saves again after a conflict has been told of it, and means it.
+      if (HallApiError.from(failure).status === 409) token.current = props.getToken();
     }
     running.current = false;
     setSaving(false);
@@ -59,17 +61,19 @@ export function HallTaskValueListEditor(props: HallTaskValueListEditorProps) {
 
   return (
     <div className="zr-hall-task-values">
-      <label>
-        任务值
-        <textarea
+      <div>
+        <label htmlFor={id}>任务值</label>
+        <HallTextArea
+          id={id}
           value={text}
           rows={5}
           disabled={disabled}
           aria-invalid={error !== ''}
-          onChange={(event) => setText(event.target.value)}
-          onBlur={() => save(text)}
+          onChange={setText}
+          onCommit={save}
+          onReset={() => setText(stored.current)}
         />
-      </label>
+      </div>
       {error && (
         <p className="zr-hall-task-values-error" role="alert">
           {error}

@@ -13,8 +13,7 @@ export interface HallTaskValueListEntryProps {
   editable: boolean;
   loading: boolean;
   concurrencyToken: Version;
-  /** Gives the version that the rules have then. */
-  onSave: (list: TaskAssignment, token: Version) => Promise<Version | undefined>;
+  onSave: (list: TaskAssignment, token: Version) => Promise<unknown>;
 }
 
 /** Leads to the list of task values. */
