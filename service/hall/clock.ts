@@ -5,7 +5,7 @@ import type { Service } from '../Service.ts';
 import { groupKey } from '../store/channels.ts';
 import { endAway } from './away.ts';
 import { settleHour } from './facts.ts';
-import { Lineup, SPEED_MS } from './lineup.ts';
+import { fillPlaces, Lineup, SPEED_MS } from './lineup.ts';
 import { cycleOf, openAways, placesOf, roundAt, roundsIn, roundTimes, standbyOf } from './lookups.ts';
 import { DAY, HOUR, iso, MINUTE, type Round } from './rounds.ts';
 import { hallRows, type Place } from './rows.ts';
@@ -72,6 +72,7 @@ export function startHall({ store, clock }: Service, groupNo: string): void {
 /** Mode, rules or schedules have changed, and with them what is due next. */
 export function replan(service: Service, groupNo: string): void {
   liveUpTo(service, groupNo, service.clock.now());
+  fillPlaces(service, groupNo);
 }
 
 function openSignUp(service: Service, round: Round, fresh: boolean): void {

@@ -5,6 +5,7 @@ import type {
   HallQueueMembership,
   HallRuntimeBinding,
 } from '../../src/hall/core/records/runtime.ts';
+import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
 import { type SeedName, uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
@@ -97,6 +98,31 @@ it('in a full round a stronger task takes the place of the weakest, who moves up
   await act(me, 'DELETE', `memberships/${membership_id}`, { membership_version: version }, SONGS);
   const first = before.standby_memberships[0]!;
   expect(placeOf(await booking(SONGS), first).state).toBe('eligible');
+});
+
+it('whoever stands by gets in with a top card, or when the round gets more places', async () => {
+  const before = await booking(SONGS);
+  const [first, second] = before.standby_memberships;
+  const owner = await service.login(second!.display_name as SeedName);
+  const manager = await service.login('沈星野');
+  const hall = `hall/groups/${SONGS}`;
+  const { top_card, queue } = (await manager.ask('GET', `${hall}/settings`)).body as HallGroupSettings;
+  const card = { owner_uid: owner.uid, top_type_id: top_card.types[0]!.type_id, count: 1, permanent: true };
+  expect((await manager.ask('POST', `${hall}/top-cards/grants`, write(card))).status).toBe(200);
+  const [given] = (await owner.ask('GET', `${hall}/top-cards/mine`)).body.items;
+  const used = { card_version: given.version };
+  expect(
+    (await owner.ask('POST', `${hall}/top-cards/${given.card_id}/actions/use`, write(used))).status,
+  ).toBe(200);
+  const lifted = await booking(SONGS);
+  expect([lifted.memberships.length, lifted.memberships[0]!.uid]).toEqual([4, owner.uid]);
+  expect(lifted.standby_memberships).toHaveLength(2);
+
+  const changes = { repair_queue: { queue_size: 5 } };
+  const rules = write({ base_version: queue.version, changes });
+  expect((await manager.ask('PUT', `${hall}/settings/queue`, rules)).status).toBe(200);
+  const larger = await booking(SONGS);
+  expect([larger.memberships.length, placeOf(larger, first!).state]).toEqual([5, 'eligible']);
 });
 
 it('shows what people wear in the lineup', async () => {

@@ -162,20 +162,22 @@ export class Lineup {
   /** A top card lifts its owner, or brings them in. */
   playCard(card: { card_id: string; kind: string; weight: number }): void {
     const { uid, cycle } = this;
-    const own = cycle.memberships.find((one) => one.uid === uid);
-    const above = (place: Place) => place.source_kind === 'top_card' && place.weight >= card.weight;
-    const facts = { card_id: card.card_id, top_card_type: card.kind, weight: card.weight };
+    const { memberships, standby_memberships } = cycle;
+    const own = [...memberships, ...standby_memberships].find((one) => one.uid === uid);
+    if (!own) this.mayEnter(uid, false);
+    const crowded = own?.state !== 'eligible' && isCycleFull(cycle);
+    const out = crowded ? this.weakest(uid, Number.POSITIVE_INFINITY) : undefined;
+    if (crowded && !out) throw invalid('本轮麦序已满，置顶卡暂时不能使用');
+    const position = this.after(
+      (place) => place.uid !== uid && place.source_kind === 'top_card' && place.weight >= card.weight,
+    );
+    const { card_id, kind: top_card_type, weight } = card;
+    const facts = { card_id, top_card_type, weight, source_kind: 'top_card' };
     if (own) {
-      const change = { ...facts, source_kind: 'top_card', version: this.version() };
-      const position = this.after((place) => place.uid !== uid && above(place));
-      this.rows.places.patch(own.membership_id, { ...change, position });
-      this.changed();
-      return;
-    }
-    this.mayEnter(uid, false);
-    const out = isCycleFull(cycle) ? this.weakest(uid, Number.POSITIVE_INFINITY) : undefined;
-    if (isCycleFull(cycle) && !out) throw invalid('本轮麦序已满，置顶卡暂时不能使用');
-    this.seat({ uid, entry_kind: 'normal', source_kind: 'top_card', ...facts }, out, this.after(above));
+      if (out) this.displace(out);
+      const change = { ...facts, state: 'eligible', position, version: this.version() };
+      this.rows.places.patch(own.membership_id, change);
+    } else this.seat({ uid, entry_kind: 'normal', ...facts }, out, position);
     this.changed();
   }
 
@@ -589,6 +591,16 @@ export function stopHall(service: Service, groupNo: string): void {
   const { cycles } = hallRows(service.store);
   for (const { cycle } of remove(service, groupNo, () => true)) {
     cycles.patch(cycle.cycle_id, { opened: false });
+  }
+}
+
+/** There may be more places than before: they belong to those who already wait. */
+export function fillPlaces(service: Service, groupNo: string): void {
+  const { store, clock } = service;
+  const now = clock.now();
+  for (const round of [roundAt(store, groupNo, now), nextRound(store, groupNo, now)]) {
+    const lineup = round && new Lineup(service, SYSTEM_UID, groupNo, round);
+    if (lineup?.cycle.standby_memberships.length && !isCycleFull(lineup.cycle)) lineup.changed();
   }
 }
 

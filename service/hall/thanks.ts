@@ -13,7 +13,7 @@ import { sendHallMessage } from './signals.ts';
 import { permissionsIn } from './views.ts';
 
 const EFFECT_MS = 10_000;
-const MOST_TARGETS = 100;
+const MOST_TARGETS = 500;
 
 function runsHall({ store, clock }: Service, uid: string, groupNo: string): boolean {
   if (!hallOf(store, groupNo).mode.enabled) return false;

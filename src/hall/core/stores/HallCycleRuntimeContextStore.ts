@@ -6,6 +6,8 @@ import { HallStore, ReloadTimer, storeCache } from './HallStore';
 export interface HallCycleRuntimeContextState {
   groupNo: string;
   context: HallCycleRuntimeContext | null;
+  /** Local clock at which `context` arrived: with its `server_time`, how far the two clocks are apart. */
+  contextReceivedAt?: number;
   loading: boolean;
   error: HallApiError | null;
   /** Local clock until which the public appearances of `context` count; 0 when its times make no sense. */
@@ -94,7 +96,12 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
     this.show({ loading: true });
     try {
       const context = await this.repository.getCycleRuntimeContext(this.groupNo);
-      ended({ context, error: null, publicAppearanceDeadline: appearanceDeadline(context, startedAt) });
+      ended({
+        context,
+        contextReceivedAt: Date.now(),
+        error: null,
+        publicAppearanceDeadline: appearanceDeadline(context, startedAt),
+      });
       return context;
     } catch (failure) {
       const error = HallApiError.from(failure);

@@ -306,8 +306,9 @@ export class LineupVM extends ProviderListener {
       const serverTime = Date.parse(context?.server_time ?? '');
       if (!context) this.serverOffset = 0;
       else if (!Number.isNaN(serverTime)) {
-        this.serverOffset = serverTime - Date.now();
-        this.clock = serverTime;
+        // Another view of the chat may have had it for a while.
+        this.serverOffset = serverTime - (this.contexts.getState().contextReceivedAt ?? Date.now());
+        this.clock = Date.now() + this.serverOffset;
       }
       this.timers.follow(this.scene, this.serverOffset);
     }

@@ -40,7 +40,8 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
     async () => collectPendingHelpTasks(await repository.getCycleRuntimeContext(groupNo)),
     [repository, groupNo],
   );
-  useEffect(() => void reading.run(read, setTasks, hallRequestErrorText), [reading, read]);
+  const load = useCallback(() => void reading.run(read, setTasks, hallRequestErrorText), [reading, read]);
+  useEffect(load, [load]);
 
   const choose = (task: HallPendingHelpTask) => {
     setChosen(task);
@@ -137,7 +138,7 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
       {reading.loading ? (
         <Loading />
       ) : reading.error ? (
-        <Failed message={reading.error} />
+        <Failed message={reading.error} onRetry={load} />
       ) : (
         <div className="zr-hall-help-list">
           {tasks.map((task) => (

@@ -56,17 +56,21 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
       paging.drop();
       paging.error = '';
       listRef.current?.scrollTo({ top: 0 });
-      const done = await reading[how](
+      await reading[how](
         () => readRef.current(),
         (found) => {
+          reading.error = '';
           setTasks(found);
           setPages(firstPage(found));
         },
-        hallRequestErrorText,
+        (failure) => {
+          // Also behind a list: what it shows is no longer true after a write.
+          reading.error = hallRequestErrorText(failure);
+          setTasks(undefined);
+          toast.error(reading.error);
+          return reading.error;
+        },
       );
-      if (done || !reading.error) return;
-      setTasks(undefined);
-      toast.error(reading.error);
     },
     [reading, paging],
   );
@@ -192,7 +196,7 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
         {reading.loading ? (
           <Loading />
         ) : reading.error ? (
-          <Failed message={reading.error} />
+          <Failed message={reading.error} onRetry={() => void load('run')} />
         ) : (
           <Records pages={pages} busy={busy} onRemove={setAsked} />
         )}

@@ -101,10 +101,9 @@ export class ThanksVM extends ProviderListener {
     if (this.opening) return;
     this.opening = true;
     try {
-      const list = await this.client.list(this.groupNo);
+      const { can_configure } = await this.read();
       if (this.gone) return;
-      this.take(list);
-      if (!list.can_configure) {
+      if (!can_configure) {
         toast.warning('仅主持人及以上可编辑感谢信息');
         return;
       }
@@ -156,7 +155,7 @@ export class ThanksVM extends ProviderListener {
     this.attempt = undefined;
     toast.success('感谢信息已发送给所选主播');
     this.closeEditor();
-    this.read();
+    void this.read();
   }
 
   /** Sends a pending card to the chat. */
@@ -173,7 +172,7 @@ export class ThanksVM extends ProviderListener {
       if (this.gone) return;
       const { message, status } = HallApiError.from(failure);
       toast.error(message || '发送失败，请重试');
-      if ([403, 404, 409].includes(status)) this.read();
+      if ([403, 404, 409].includes(status)) void this.read();
     } finally {
       this.activating = '';
       this.notifyListener();
@@ -197,12 +196,13 @@ export class ThanksVM extends ProviderListener {
   }
 
   private readonly poll = () => {
-    if (!this.reading.loading && !this.writing && !document.hidden) this.read();
+    if (!this.reading.loading && !this.writing && !document.hidden) void this.read();
   };
 
-  private read(): void {
+  private read(): Promise<HallThanksList> {
+    const asked = this.client.list(this.groupNo);
     void this.reading.run(
-      () => this.client.list(this.groupNo),
+      () => asked,
       (list) => this.take(list),
       (failure) => {
         if (HallApiError.from(failure).status === 403) {
@@ -213,6 +213,7 @@ export class ThanksVM extends ProviderListener {
         return '感谢信息加载失败';
       },
     );
+    return asked;
   }
 
   private take(list: HallThanksList): void {

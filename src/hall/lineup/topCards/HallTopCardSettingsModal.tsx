@@ -3,7 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { ConfirmDialog } from '../../../base/Components/Look/ConfirmDialog';
 import { Icon } from '../../../base/Components/Look/Icon';
-import { Empty, Loading } from '../../../base/Components/Look/States';
+import { Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
 import { compareZhText } from '../../../base/Utils/compareZhText';
 import { useBusy } from '../../../base/Utils/useBusy';
@@ -44,7 +44,7 @@ interface Deletion {
 
 function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) {
   const { groupNo, repository, onChanged, onClose } = props;
-  const [cards, setCards] = useState<HallTopCard[]>([]);
+  const [cards, setCards] = useState<HallTopCard[]>();
   const [types, setTypes] = useState<HallTopCardType[]>([]);
   const [granting, setGranting] = useState(false);
   const [managing, setManaging] = useState(false);
@@ -55,7 +55,7 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
 
   /** Resolves with whether it succeeded. */
   const load = useCallback(async () => {
-    const read = await reading.refresh(
+    const read = await reading.run(
       () =>
         Promise.all([
           loadAllTopCardPages(
@@ -73,12 +73,9 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
     if (!read && reading.error) toast.error(reading.error);
     return read;
   }, [reading, repository, groupNo]);
-  const [loaded, setLoaded] = useState(false);
-  useEffect(() => {
-    void load().then(() => setLoaded(true));
-  }, [load]);
+  useEffect(() => void load(), [load]);
 
-  const groups = groupTopCards(cards, true);
+  const groups = groupTopCards(cards ?? [], true);
   const chosenCards = groups.filter(({ key }) => selected.includes(key)).flatMap((group) => group.cards);
   const remove = ({ all, cards: doomed }: Deletion) => {
     let deleted = 0;
@@ -164,13 +161,15 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
         )
       }
     >
-      {loaded ? (
+      {cards ? (
         <OwnerList
           {...{ groupNo, groups, types, busy, managing, selected }}
           onSelect={setSelected}
           canDelete={chosenCards.length > 0}
           onDelete={() => setDeletion({ all: chosenCards.length === cards.length, cards: chosenCards })}
         />
+      ) : reading.error ? (
+        <Failed message={reading.error} onRetry={() => void load()} />
       ) : (
         <Loading />
       )}
