@@ -89,6 +89,7 @@ function HallListDialog({ groups, chosen, onCancel, onConfirm }: HallListDialogP
             >
               <HallAvatar groupNo={group_no} />
               <span>{name || group_no}</span>
+              {group_no === pending && <Icon name="check" size={16} />}
             </button>
           ))}
         </fieldset>

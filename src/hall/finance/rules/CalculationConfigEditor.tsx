@@ -164,24 +164,35 @@ function RankField({
   );
 }
 
-interface ChoiceProps extends Omit<FieldProps, 'children'> {
+interface SelectProps {
   value: string;
   entries: readonly { value: string; label: string; disabled?: boolean }[];
   disabled: boolean;
   onChange: (value: string) => void;
 }
 
-const Choice = ({ value, entries, disabled, onChange, ...field }: ChoiceProps) => (
+const Select = ({ entries, onChange, ...select }: SelectProps & { id?: string; 'aria-label': string }) => (
+  <span className="zr-calculation-select">
+    <select {...select} onChange={(event) => onChange(event.target.value)}>
+      {entries.map((entry) => (
+        <option key={entry.value} value={entry.value} disabled={entry.disabled}>
+          {entry.label}
+        </option>
+      ))}
+    </select>
+    <Icon name="down" size={14} />
+  </span>
+);
+
+const Choice = ({
+  value,
+  entries,
+  disabled,
+  onChange,
+  ...field
+}: SelectProps & Omit<FieldProps, 'children'>) => (
   <Field {...field}>
-    {(names) => (
-      <select {...names} value={value} disabled={disabled} onChange={(event) => onChange(event.target.value)}>
-        {entries.map((entry) => (
-          <option key={entry.value} value={entry.value} disabled={entry.disabled}>
-            {entry.label}
-          </option>
-        ))}
-      </select>
-    )}
+    {(names) => <Select {...names} value={value} entries={entries} disabled={disabled} onChange={onChange} />}
   </Field>
 );
 
@@ -635,34 +646,20 @@ function Conditions(props: ConditionsProps) {
       {conditions.map((condition, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: conditions have no names, and keep nothing of their own
         <div key={index} className="zr-calculation-condition">
-          <select
+          <Select
             aria-label={`${name} ${index + 1} 指标`}
             value={condition.metric_key}
+            entries={metricEntries(metrics)}
             disabled={choosing}
-            onChange={({ target }) =>
-              change(index, { metric_key: target.value, binding: bindingOf(target.value) })
-            }
-          >
-            {metricEntries(metrics).map((entry) => (
-              <option key={entry.value} value={entry.value}>
-                {entry.label}
-              </option>
-            ))}
-          </select>
-          <select
+            onChange={(key) => change(index, { metric_key: key, binding: bindingOf(key) })}
+          />
+          <Select
             aria-label={`${name} ${index + 1} 比较`}
             value={condition.operator}
+            entries={CONDITION_OPERATORS}
             disabled={disabled}
-            onChange={({ target }) =>
-              change(index, { operator: target.value as CalculationCondition['operator'] })
-            }
-          >
-            {CONDITION_OPERATORS.map((operator) => (
-              <option key={operator.value} value={operator.value}>
-                {operator.label}
-              </option>
-            ))}
-          </select>
+            onChange={(operator) => change(index, { operator: operator as CalculationCondition['operator'] })}
+          />
           <Input
             aria-label={`${name} ${index + 1} 值`}
             placeholder="严格十进制"
