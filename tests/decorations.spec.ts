@@ -77,6 +77,29 @@ test('a redemption whose answer got lost is charged once and told about once', a
   expect(bills.items[0]!.amount).toBe('-98.00');
 });
 
+test('whoever asks again after a lost answer gets what was charged for', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const balance = (coins: string) => page.getByRole('img', { name: `CV币余额：${coins}` });
+  await openShop(page);
+  await askPrice(page, '海上灯火', '90');
+  corvale.control!.next(REDEMPTION, 'lose');
+  await confirm(page);
+  await expect(page.getByText('兑换结果尚未确认，请重试原请求。')).toBeVisible();
+  await page.getByRole('button', { name: /^青瓷/ }).click();
+  await page.getByRole('button', { name: /^30天/ }).click();
+  await expect(dialog(page, '兑换成功')).toContainText('海上灯火');
+  await expect(balance('3188.50')).toBeAttached();
+  expect(sent(corvale, 'decorations/redemptions')).toHaveLength(1);
+
+  // Coins that come from elsewhere are there when the window is looked at again.
+  const order = { request_id: 'r', channel: 'alipay', sku_no: 'coins_60', agreement_version: '2026-01' };
+  await corvale.request('知夏', 'POST', 'wallet/recharge/orders', order);
+  const { errands } = corvale.control!;
+  errands.act('wallet', errands.open('wallet')[0]!.id, '支付');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect(balance('3248.50')).toBeAttached();
+});
+
 test('a redemption that is still being settled is repeated, never replaced', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const ids: string[] = [];
@@ -105,7 +128,9 @@ test('a price that was only asked for leaves no trace, and a closed shop stays c
   await page.reload();
   await openShop(page);
   await expect(page.getByRole('button', { name: /^初雪/ })).toBeVisible();
-  await expect.poll(() => sent(corvale, 'wallet/overview').length).toBeGreaterThan(1);
+  const lookUp = () => corvale.control!.requests.find(({ path }) => path.includes('by-request-id'));
+  await expect.poll(() => lookUp()?.status).toBe(404);
+  await expect(page.getByRole('tab', { name: '聊天背景' })).toBeEnabled();
   await expect(page.getByText('有一笔兑换结果待确认')).toBeHidden();
 
   await page.getByRole('button', { name: /^消息/ }).click();

@@ -93,6 +93,9 @@ test('whoever lacks coins buys them on the way, as often as it takes', async ({ 
   await recharge.getByRole('button', { name: '确认充值' }).click();
   await expect(code(page)).toBeVisible();
   expect(orderRequests(corvale)).toHaveLength(2);
+  await recharge.getByRole('button', { name: '关闭充值确认' }).click();
+  pay(corvale);
+  await expect(page.getByRole('img', { name: 'CV币余额：4646.50' })).toBeAttached();
 });
 
 test('an order that began in the shop goes on in the wallet', async ({ corvale }) => {

@@ -28,6 +28,11 @@ export const walletAccountStoreFor = perClient(
   (repository) => new WalletAccountStore(repository, getAccountUID),
 );
 
-export const walletRechargeSessionFor = perClient(
-  (repository) => new WalletRechargeSession({ repository, getAccountUID, storage: StorageService.shared }),
-);
+export const walletRechargeSessionFor = perClient((repository) => {
+  const onPaid = () => {
+    walletAccountStoreFor(repository)
+      .refresh()
+      .catch(() => {});
+  };
+  return new WalletRechargeSession({ repository, getAccountUID, storage: StorageService.shared, onPaid });
+});

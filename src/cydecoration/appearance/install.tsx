@@ -56,12 +56,8 @@ const renderSprite =
     />
   );
 
-let isInstalled = false;
-
 /** Lets the chat show what people wear. There is one service for the page, for as long as it lives. */
 export function installAppearanceService(): void {
-  if (isInstalled) return;
-  isInstalled = true;
   const service = new DecorationAppearanceService({
     client: new DecorationApiClient(),
     getAccountUID: () => ZRApp.loginInfo.activeUID,

@@ -18,7 +18,7 @@ import {
   DECORATION_STATE_CHANGED,
   notifyDecorationStateChanged,
 } from '../appearance/current';
-import { type RedemptionJournal, UNSAVED } from './RedemptionJournal';
+import { type RedemptionJournal, type RedemptionSnapshot, UNSAVED } from './RedemptionJournal';
 
 export type CentreView = 'all' | 'bag' | 'invalid';
 export type CentreDialog = 'preview' | 'success' | 'insufficient' | 'recharge';
@@ -52,6 +52,8 @@ export class DecorationCentreVM extends ProviderListener {
   private selectedID?: string;
   private capabilities?: DecorationCapabilities;
   private state?: DecorationEquippedState;
+  /** How far this device's clock is behind the service's, in milliseconds. */
+  private clockLag = 0;
   /** What is worn is being changed. */
   private isChanging = false;
   /** Raised by all that makes the answer to an earlier press meaningless. */
@@ -80,10 +82,10 @@ export class DecorationCentreVM extends ProviderListener {
       }),
     ];
     document.addEventListener('visibilitychange', this.reloadSoon);
-    this.account.refresh().catch(() => {});
+    this.readBalance();
     this.load(true);
     this.readWorn();
-    this.recover();
+    this.tellOutcome(this.journal.recover());
   }
 
   override didUnMount(): void {
@@ -177,9 +179,11 @@ export class DecorationCentreVM extends ProviderListener {
 
   /** Everything that is shown may be out of date. */
   readonly reload = () => {
+    this.readBalance();
     this.load(false);
     this.readWorn();
     this.readDetails();
+    this.arm();
   };
 
   /** Also after a failure. */
@@ -213,6 +217,9 @@ export class DecorationCentreVM extends ProviderListener {
     const { action } = this;
     this.quotingSku = sku.sku_id;
     this.notifyListener();
+    // What was charged for last may be this very item, and then it's here already.
+    if (this.journal.open && (await this.tellOutcome(this.journal.settle()))) return;
+    if (action !== this.action) return;
     let outcome: { quote?: DecorationQuote; message?: string } = {};
     try {
       const intent = this.journal.begin(asked);
@@ -244,7 +251,6 @@ export class DecorationCentreVM extends ProviderListener {
     const { error, intent } = this.journal.getSnapshot();
     if (result?.status === 'succeeded') {
       this.celebrate(item);
-      this.reload();
     } else if (result?.reason_code === 'INSUFFICIENT_BALANCE') {
       // That outcome stands for good: with more coins it takes another quote.
       this.quote = undefined;
@@ -287,8 +293,7 @@ export class DecorationCentreVM extends ProviderListener {
     const { category, entitlement_id } = entitlement;
     await this.changeWorn(async () => {
       try {
-        const { items } = await this.repository.getEquipped();
-        const entry = items.find((each) => each.category === category);
+        const entry = await this.readEntry(category);
         if (!entry) throw new Error('Nothing is known of this category');
         await this.wear(category, entry.version, entitlement_id);
       } catch {
@@ -315,16 +320,17 @@ export class DecorationCentreVM extends ProviderListener {
 
   /** The coins have arrived; the price has to be asked for anew. */
   finishRecharge(): void {
-    this.refreshBalance();
-    this.dropQuote();
+    this.reload();
     this.message = '充值已确认到账，请重新获取报价后再次确认兑换。';
     this.closeDialog();
   }
 
-  private async recover(): Promise<void> {
-    const { result, intent, error } = await this.journal.recover();
-    if (!this.isHere) return;
-    if (result?.status === 'succeeded' && intent) {
+  /** Whether an attempt whose answer got lost has worked. */
+  private async tellOutcome(settling: Promise<RedemptionSnapshot>): Promise<boolean> {
+    const { result, intent, error } = await settling;
+    if (!this.isHere) return false;
+    const hasWorked = result?.status === 'succeeded' && intent !== undefined;
+    if (hasWorked) {
       const item = await this.repository.getItem(intent.item_id).catch(() => undefined);
       if (this.isHere) this.celebrate(item);
     } else if (error && intent) {
@@ -333,16 +339,17 @@ export class DecorationCentreVM extends ProviderListener {
       this.message = error.message;
     }
     this.notifyListener();
+    return hasWorked;
   }
 
   private celebrate(item: DecorationItem | undefined): void {
     this.successItem = item;
     this.dialog = 'success';
-    this.refreshBalance();
-    this.notifyListener();
+    this.message = '';
+    this.reload();
   }
 
-  private refreshBalance(): void {
+  private readBalance(): void {
     this.account.invalidate();
     this.account.refresh().catch(() => {});
   }
@@ -356,16 +363,27 @@ export class DecorationCentreVM extends ProviderListener {
     this.notifyListener();
   }
 
+  private async readEntry(category: DecorationCategory): Promise<DecorationEquippedEntry | undefined> {
+    const { items } = await this.repository.getEquipped();
+    return items.find((entry) => entry.category === category);
+  }
+
   private async wear(
     category: DecorationCategory,
     version: string,
     entitlementID: string | null,
   ): Promise<void> {
     const random = Math.random().toString(36).slice(2, 10);
-    const entry = await this.repository.setEquipped(category, {
+    const request = {
       request_id: `web-decoration-equip-${Date.now().toString(36)}-${random}`,
       expected_version: version,
       entitlement_id: entitlementID,
+    };
+    const entry = await this.repository.setEquipped(category, request).catch(async (failure) => {
+      // Perhaps only the answer got lost.
+      const worn = await this.readEntry(category);
+      if (worn?.entitlement_id === entitlementID) return worn;
+      throw failure;
     });
     const items = this.state?.items.map((each) => (each.category === category ? entry : each));
     if (this.state && items) this.state = { ...this.state, items };
@@ -382,7 +400,8 @@ export class DecorationCentreVM extends ProviderListener {
   /** Another question starts with an empty list; the same one again keeps what is selected, wherever it is now. */
   private load(isNew: boolean): void {
     this.isReloading = !isNew;
-    this.dropQuote();
+    // What was charged for without an answer can be confirmed again, as it was.
+    if (isNew || !this.journal.open) this.dropQuote();
     if (isNew) {
       this.message = '';
       this.items = [];
@@ -433,6 +452,7 @@ export class DecorationCentreVM extends ProviderListener {
       () => this.repository.getEquipped(),
       (state) => {
         this.state = state;
+        this.clockLag = Date.parse(state.server_time) - Date.now() || 0;
         this.arm();
       },
       () => '佩戴状态读取失败，请重试。',
@@ -442,7 +462,7 @@ export class DecorationCentreVM extends ProviderListener {
   /** Reads anew when something that is shown ends, and now and then in any case. */
   private arm(wait?: number): void {
     const ends = [this.state?.cache_valid_until, this.selected?.entitlement?.expires_at]
-      .map((end) => Date.parse(end ?? '') - Date.now())
+      .map((end) => Date.parse(end ?? '') - Date.now() - this.clockLag)
       .filter((left) => !Number.isNaN(left));
     const next = Math.min(LATEST_RELOAD, Math.max(SOONEST_RELOAD, Math.min(...ends)));
     clearTimeout(this.timer);

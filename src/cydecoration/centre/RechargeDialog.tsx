@@ -62,6 +62,8 @@ export function DecorationRechargeDialog(props: RechargeProps) {
   const isUnanswered = !!intent && !last;
   const isFixed = loading || isUnanswered;
   const tier = items.find(({ sku_no }) => sku_no === chosen) ?? items[0];
+  /** Until that is known, what was asked for stands there, wherever it was chosen. */
+  const shown = isUnanswered ? intent : { skuNo: tier?.sku_no, channel };
 
   const buy = () => {
     if (isUnanswered) session.retry();
@@ -81,7 +83,7 @@ export function DecorationRechargeDialog(props: RechargeProps) {
         <>
           <RechargeTiers
             items={items}
-            selected={tier?.sku_no}
+            selected={shown.skuNo}
             disabled={isFixed}
             onChoose={({ sku_no }) => setChosen(sku_no)}
           />
@@ -93,7 +95,7 @@ export function DecorationRechargeDialog(props: RechargeProps) {
                 type="button"
                 className="zr-decoration-choice"
                 role="radio"
-                aria-checked={name === channel}
+                aria-checked={name === shown.channel}
                 disabled={isFixed}
                 onClick={() => setChannel(name)}
               >

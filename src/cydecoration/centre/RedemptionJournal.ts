@@ -32,6 +32,8 @@ interface JournalOptions {
 
 const UNREADABLE = '无法读取原兑换恢复信息，请恢复本地存储后刷新页面；未发送扣款请求。';
 export const UNSAVED = '无法保存兑换恢复信息，请允许本地存储后重试；本次未发送扣款请求。';
+/** No price holds for so long, so a charge that hasn't arrived by then can't be carried out any more. */
+const TOO_LATE_MS = 3_600_000;
 
 const idle: RedemptionSnapshot = { loading: false };
 
@@ -66,12 +68,17 @@ export class RedemptionJournal {
 
   readonly subscribe = (listener: () => void): (() => void) => this.listeners.add(listener);
 
+  /** The attempt that was charged for while nobody knows how it ended. */
+  get open(): RedemptionIntent | undefined {
+    const { intent, result } = this.getSnapshot();
+    return this.submitted && !result ? intent : undefined;
+  }
+
   /** The attempt to get a price for: an earlier one, whatever was asked for, as long as its end is unknown. */
   begin(asked: DecorationQuoteRequest): RedemptionIntent {
-    this.followAccount();
+    const { open } = this;
     if (this.isBlocked) throw new Error(UNREADABLE);
-    const { intent: held, result } = this.snapshot;
-    if (held && this.submitted && !result) return held;
+    if (open) return open;
     const { item_id, sku_id, operation } = asked;
     const random = Math.random().toString(36).slice(2, 12);
     const request_id = `web-decoration-${Date.now().toString(36)}-${random}`;
@@ -98,6 +105,13 @@ export class RedemptionJournal {
       this.isBlocked = true;
       this.change({ loading: false, error: new Error(UNREADABLE) }, false);
     }
+    return this.snapshot;
+  }
+
+  /** Asks once more how the open attempt has ended. */
+  async settle(): Promise<RedemptionSnapshot> {
+    const { open } = this;
+    if (open && !this.snapshot.loading) await this.lookUp(open);
     return this.snapshot;
   }
 
@@ -146,9 +160,9 @@ export class RedemptionJournal {
       if (isCurrent()) this.change({ intent, result, loading: false });
     } catch (failure) {
       if (!isCurrent()) return;
-      // Only a price was ever asked for.
-      const isUnknown = recordOf(failure).status === 404 && !this.submitted && !this.payload;
-      if (isUnknown) this.forget();
+      // Either only a price was ever asked for, or the charge never arrived, and no longer can.
+      const isOver = !this.submitted || Date.now() - Date.parse(intent.created_at) > TOO_LATE_MS;
+      if (recordOf(failure).status === 404 && isOver) this.forget();
       else this.change({ intent, loading: false, error: failure });
     }
   }
@@ -193,11 +207,15 @@ export class RedemptionJournal {
     const { intent } = this.snapshot;
     if (!this.accountUID || !intent || this.options.getAccountUID() !== this.accountUID) return false;
     const { submitted, payload } = this;
+    const { storage } = this.options;
     const key = decorationRedemptionKey(this.accountUID);
     const record = JSON.stringify({ intent, submitted, payload });
     try {
-      this.options.storage.setItem(key, record);
-      if (this.options.storage.getItem(key) !== record) return false;
+      const stored = storage.getItem(key);
+      // Merely asking for a price takes no other window the record of its charge.
+      if (!submitted && stored !== this.written && readRecord(stored)?.submitted) return false;
+      storage.setItem(key, record);
+      if (storage.getItem(key) !== record) return false;
       this.written = record;
       return true;
     } catch {

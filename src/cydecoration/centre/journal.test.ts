@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { DecorationRedemption, RedemptionPayload } from '../api/records';
 import { RedemptionJournal } from './RedemptionJournal';
 
@@ -68,6 +68,29 @@ describe('the redemption journal', () => {
     expect(stored.size).toBe(0);
   });
 
+  it('learns later how a charge ended, without another one', async () => {
+    answer = { carriedOut: true, with: failure() };
+    const journal = open();
+    const { request_id } = journal.begin(asked);
+    await journal.confirm(quoteOf());
+    expect(journal.open?.request_id).toBe(request_id);
+    expect((await journal.settle()).result?.status).toBe('succeeded');
+    expect([journal.open, charges.length]).toEqual([undefined, 1]);
+  });
+
+  it('gives up a charge that never arrived once it no longer can', async () => {
+    answer = { carriedOut: false, with: failure() };
+    const journal = open();
+    const { request_id } = journal.begin(asked);
+    await journal.confirm(quoteOf());
+    await journal.settle();
+    expect(journal.begin(other).request_id).toBe(request_id);
+    vi.useFakeTimers({ now: Date.now() + 2 * 3_600_000 });
+    await journal.settle();
+    vi.useRealTimers();
+    expect([journal.open, stored.size]).toEqual([undefined, 0]);
+  });
+
   it.each([
     ['no answer', failure()],
     ['a status that is no outcome', { status: 'processing' }],
@@ -111,6 +134,16 @@ describe('the redemption journal', () => {
     expect(stored.size).toBe(1);
     expect(await open().recover()).toEqual({ loading: false, error: undefined });
     expect(stored.size).toBe(0);
+  });
+
+  it('leaves another window the record of its charge when only a price is asked for', async () => {
+    const here = open();
+    answer = { carriedOut: true, with: failure() };
+    const there = open();
+    there.begin(other);
+    await there.confirm(quoteOf(other));
+    here.begin(asked);
+    expect((await open().recover()).intent).toMatchObject(other);
   });
 
   it('leaves the record of a charge that another window has made meanwhile', async () => {

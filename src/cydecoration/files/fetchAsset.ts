@@ -1,5 +1,6 @@
 import { parseDecorationAssetUrl } from '../release/assetUrl';
 import { canonicalDecorationManifest } from '../release/canonical';
+import { hasSize, type Size } from '../release/geometry';
 import { decorationAssetLimits as limits, PAG_MIME_TYPE } from '../release/limits';
 import { type DecorationSlot, selectDecorationLayer } from '../release/selectLayer';
 import { sha256Hex } from '../release/sha256';
@@ -8,7 +9,7 @@ import { validateDecorationRelease } from '../release/validate';
 import { loadImage } from './loadImage';
 import { serviceOrigin } from './serviceOrigin';
 import { isPagSignature, isPngSignature, isWebpSignature } from './signatures';
-import { verifyStillImageStructure } from './stillImage';
+import { pictureSize, verifyStillImageStructure } from './stillImage';
 import { withTimeLimit } from './untilAborted';
 
 const TIME_LIMIT = 15_000;
@@ -42,11 +43,10 @@ export async function fetchDecorationAsset(
   const { renderer, schema_version } = release.manifest;
   const mustBeStill = renderer === 'sprite_animation' || schema_version === 2;
   if (mustBeStill && !verifyStillImageStructure(bytes, asset.mime_type)) return undefined;
-  if (!(await hasDigest(bytes, asset))) return undefined;
+  if (!hasSize(pictureSize(bytes), asset) || !(await hasDigest(bytes, asset))) return undefined;
 
   const blob = new Blob([bytes], { type: asset.mime_type });
-  const size = await measureImageSize(blob, signal);
-  if (size.width !== asset.width || size.height !== asset.height || signal.aborted) return undefined;
+  if (!hasSize(await measureImageSize(blob, signal), asset) || signal.aborted) return undefined;
   return URL.createObjectURL(blob);
 }
 
@@ -135,7 +135,7 @@ export async function readAssetBody(
   }
 }
 
-async function measureImageSize(blob: Blob, signal: AbortSignal): Promise<{ width: number; height: number }> {
+async function measureImageSize(blob: Blob, signal: AbortSignal): Promise<Size> {
   if (typeof createImageBitmap === 'function') {
     const bitmap = await createImageBitmap(blob);
     const { width, height } = bitmap;

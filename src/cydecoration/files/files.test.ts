@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { stillRelease } from '../testing/releases';
 import { DecorationAssetCache } from './assetCache';
 import { readAssetBody } from './fetchAsset';
-import { verifyStillImageStructure } from './stillImage';
+import { pictureSize, verifyStillImageStructure } from './stillImage';
 
 const text = (letters: string) => [...letters].map((letter) => letter.charCodeAt(0));
 const big = (value: number) => [value >>> 24, (value >>> 16) & 255, (value >>> 8) & 255, value & 255];
@@ -40,6 +40,13 @@ it.each([
   ['no picture', 'image/webp', webp(extended(0)), false],
 ])('a file with %s as %s', (_name, type, bytes, sound) => {
   expect(verifyStillImageStructure(bytes, type)).toBe(sound);
+});
+
+it.each([
+  ['image/png', png(chunk('IHDR', ...big(30_000), ...big(20_000), 8, 2, 0, 0, 0))],
+  ['image/webp with extras', webp(part('VP8X', 0, 0, 0, 0, 0x2f, 0x75, 0, 0x1f, 0x4e, 0))],
+])('the size that a file of type %s claims', (_type, bytes) => {
+  expect(pictureSize(bytes)).toEqual({ width: 30_000, height: 20_000 });
 });
 
 describe('readAssetBody', () => {

@@ -1,3 +1,4 @@
+import type { Size } from '../release/geometry';
 import { isPngSignature, isWebpSignature } from './signatures';
 
 const code = (view: DataView, at: number) =>
@@ -42,4 +43,31 @@ function isStillWebp(view: DataView): boolean {
     at += 8 + size + (size % 2);
   }
   return hasPicture && at === end;
+}
+
+/**
+ * The size that a picture names at its start: a few bytes may unfold into more than the page's memory, so this is
+ * looked at before anything is decoded. Nothing for a head that can't be read.
+ */
+export function pictureSize(bytes: Uint8Array): Size | undefined {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  if (isPngSignature(bytes)) return { width: view.getUint32(16), height: view.getUint32(20) };
+  if (!isWebpSignature(bytes) || bytes.length < 30) return undefined;
+  switch (code(view, 12)) {
+    case 'VP8X': {
+      const [width, height] = [24, 27].map((at) => (view.getUint32(at - 1, true) >>> 8) + 1) as [
+        number,
+        number,
+      ];
+      return { width, height };
+    }
+    case 'VP8L': {
+      const bits = view.getUint32(21, true);
+      return { width: (bits & 0x3fff) + 1, height: ((bits >>> 14) & 0x3fff) + 1 };
+    }
+    case 'VP8 ':
+      return { width: view.getUint16(26, true) & 0x3fff, height: view.getUint16(28, true) & 0x3fff };
+    default:
+      return undefined;
+  }
 }

@@ -1,7 +1,15 @@
 import type { BubbleDecoration, SpriteSpec } from './types';
 
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export const hasSize = (one: Size | undefined, { width, height }: Size): boolean =>
+  one?.width === width && one.height === height;
+
 /** Size of the picture that holds all frames. */
-export function atlasSize(sprite: SpriteSpec): { width: number; height: number } {
+export function atlasSize(sprite: SpriteSpec): Size {
   return {
     width: sprite.frame_width * sprite.columns,
     height: sprite.frame_height * Math.ceil(sprite.frame_count / sprite.columns),

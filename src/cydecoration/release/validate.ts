@@ -1,5 +1,5 @@
 import { parseDecorationAssetUrl } from './assetUrl';
-import { atlasSize, decorationRect } from './geometry';
+import { atlasSize, decorationRect, hasSize } from './geometry';
 import { decorationAssetLimits as limits, PAG_MIME_TYPE } from './limits';
 import type {
   Box,
@@ -236,9 +236,6 @@ function isAsset(value: unknown, serviceOrigin: string): boolean {
     value.width * value.height <= limits.pixels
   );
 }
-
-const hasSize = (asset: DecorationAsset | undefined, size: { width: number; height: number }) =>
-  asset?.width === size.width && asset.height === size.height;
 
 /** A bubble has all layers that its layout needs, in the sizes that the layout cuts, and no others. */
 function fitsBubble(parts: Parts, layout: BubbleLayout, sprite?: SpriteSpec): boolean {

@@ -38,6 +38,8 @@ export interface RechargeSessionOptions {
   >;
   getAccountUID: () => string;
   storage: Pick<StorageService, 'getItem' | 'setItem' | 'removeItem'>;
+  /** The coins have arrived, whatever screen is open by then. */
+  onPaid?: () => void;
 }
 
 const POLL_MS = 3000;
@@ -230,18 +232,22 @@ export class WalletRechargeSession {
       .catch(() => repository.getRechargeOrder(pending.order_no))
       .catch(() => undefined);
     if (!isCurrent()) return false;
-    const isClosed = outcome?.status === 'canceled';
-    const isSettled = isClosed || outcome?.status === 'paid';
-    this.snapshot = { ...this.snapshot, loading: false, order: outcome ?? pending };
-    if (!isClosed) this.settle({ error: isSettled ? undefined : closeUnconfirmed() });
-    return isClosed;
+    if (outcome?.status === 'canceled') {
+      this.snapshot = { ...this.snapshot, loading: false, order: outcome };
+      return true;
+    }
+    const error = outcome?.status === 'paid' ? undefined : closeUnconfirmed();
+    this.settle({ order: outcome ?? pending, error });
+    return false;
   }
 
   private settle(outcome: Partial<WalletRechargeSnapshot>, nextPoll?: number): void {
+    const isPaid = outcome.order?.status === 'paid' && this.snapshot.order?.status !== 'paid';
     this.snapshot = { ...this.snapshot, loading: false, error: undefined, ...outcome };
     this.persist();
     this.listeners.tell();
     this.schedulePoll(nextPoll);
+    if (isPaid) this.options.onPaid?.();
   }
 
   /** Nothing was ordered, so nothing stands in the way of another attempt. */

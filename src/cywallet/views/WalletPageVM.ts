@@ -37,7 +37,10 @@ export class WalletPageVM extends ProviderListener {
     this.stops = [
       this.account.subscribe(() => this.notifyListener()),
       this.session.subscribe(this.followRecharge),
+      () => window.removeEventListener('focus', this.readBalance),
     ];
+    // Another window may have spent coins meanwhile.
+    window.addEventListener('focus', this.readBalance);
     this.load();
     this.followRecharge();
     this.session.restore();
@@ -121,6 +124,10 @@ export class WalletPageVM extends ProviderListener {
     else this.order();
   }
 
+  private readonly readBalance = () => {
+    this.account.refresh().catch(() => {});
+  };
+
   private order(forceNewRequestId = false): void {
     const { selection, channel } = this;
     if (!selection || !this.isEnabled) return;
@@ -152,10 +159,7 @@ export class WalletPageVM extends ProviderListener {
     if (order && !isRechargeOrderPending(order) && !terminalNotified) {
       // First, since this calls here again.
       this.session.markTerminalNotified();
-      if (order.status === 'paid') {
-        toast.success('支付成功，CV币已到账');
-        this.account.refresh().catch(() => {});
-      }
+      if (order.status === 'paid') toast.success('支付成功，CV币已到账');
     }
     this.takeIntent();
     if (this.isPostponed && !loading) {
