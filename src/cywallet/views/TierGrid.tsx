@@ -119,13 +119,16 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
         )}
       </div>
       {error && (
-        <p className="zr-wallet-tier-error" role="alert">
+        <p ref={bringIntoSight} className="zr-wallet-tier-error" role="alert">
           {error}
         </p>
       )}
     </>
   );
 }
+
+/** In a low window it would stand below the edge. */
+const bringIntoSight = (error: HTMLElement | null) => error?.scrollIntoView({ block: 'nearest' });
 
 /** The promise under an amount that can be taken. */
 function coinsFor(typed: string, { min_amount, max_amount }: RechargeSKUList['custom']): string | undefined {
