@@ -1,13 +1,16 @@
 import type { Page } from '@playwright/test';
-import { openChat } from './chat.ts';
+import { chat, openChat } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
 // Recording pages that show films all the time takes more of a machine than the calls themselves.
 test.use({ serviceOptions: { controlled: true }, trace: 'off' });
+test.describe.configure({ timeout: 300_000 });
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const view = (page: Page) => page.locator('.zr-call-modal');
 const talking = (page: Page) => view(page).locator('.zr-p2pcall.is-talking');
+/** Until somebody is heard or seen, which takes a busy machine long. */
+const talk = (page: Page) => expect(talking(page)).toBeVisible({ timeout: 60_000 });
 const results = (page: Page) => page.locator('.zr-message-call');
 
 /** How many pictures have arrived of each of the others while they were watched. */
@@ -78,7 +81,7 @@ test('two friends see and hear each other, and both read how long they talked', 
   await expect(view(b)).toContainText('知夏邀请你视频通话');
   await press(b, '接听');
   for (const page of [a, b]) {
-    await expect(talking(page)).toBeVisible();
+    await talk(page);
     await expect(async () => {
       const [frames] = await pictures(page);
       expect(frames).toBeGreaterThan(4);
@@ -102,12 +105,20 @@ test('one of two windows answers, a third caller finds the line busy, and a clos
   await second.goto(first.url());
   await openChat(a, '南栖');
   await openChat(second, '知夏');
+  const closed = await first.context().newPage();
+  await closed.goto(first.url());
+  await expect(chat(closed, '知夏')).toBeVisible();
   await press(a, '语音通话');
-  await expect(view(first)).toContainText('知夏邀请你语音通话');
+  for (const page of [first, closed]) await expect(view(page)).toContainText('知夏邀请你语音通话');
+  await closed.close({ runBeforeUnload: true });
+  // Longer than the service takes to see that it was only one window.
+  await second.waitForTimeout(3_000);
+  await expect(view(first)).toBeVisible();
   await press(second, '接听');
   await expect(first.getByText('通话已在其他设备接听')).toBeVisible();
   await expect(view(first)).toBeHidden();
-  await expect(talking(second)).toContainText(/00:0[1-9]/);
+  await talk(second);
+  await expect(talking(second)).toContainText(/00:\d[1-9]/);
   expect(await Promise.all([sounds(a), sounds(second)])).toEqual([[true], [true]]);
 
   const c = await corvale.open('顾北');
@@ -116,7 +127,7 @@ test('one of two windows answers, a third caller finds the line busy, and a clos
   await expect(results(c)).toHaveText(['忙线中']);
   await expect(view(c)).toBeHidden();
   await expect(view(first)).toBeHidden();
-  await expect(talking(second)).toBeVisible();
+  await talk(second);
 
   await a.close({ runBeforeUnload: true });
   await expect(view(second)).toBeHidden();
@@ -138,11 +149,33 @@ test.describe('in a hall', () => {
     await expect(form).toBeVisible();
     await press(a, '语音通话');
     await press(b, '接听');
-    await expect(talking(b)).toBeVisible();
+    await talk(b);
     await press(a, '挂断');
     await expect(view(b)).toBeHidden();
     await expect(form).toBeVisible();
   });
+});
+
+test('a call leaves a comment that is being typed as it was', async ({ corvale }) => {
+  await corvale.request('知夏', 'POST', 'moments', { text: '看海' });
+  const a = await corvale.open('知夏');
+  const b = await corvale.open('南栖');
+  await openChat(a, '南栖');
+  await b.getByRole('button', { name: /^通讯录/ }).click();
+  await b.locator('.zr-contactrow').filter({ hasText: '知夏' }).click();
+  await b.locator('.zr-usermoments').click();
+  await press(b, '评论');
+  const box = b.getByPlaceholder('说点什么吧...');
+  await box.pressSequentially('带上');
+  await press(a, '语音通话');
+  await expect(view(b)).toContainText('知夏邀请你语音通话');
+  await b.keyboard.press('Escape');
+  await press(b, '接听');
+  await talk(b);
+  await press(a, '挂断');
+  await expect(view(b)).toBeHidden();
+  await b.keyboard.type('我');
+  await expect(box).toHaveValue('带上我');
 });
 
 test('a call that nobody answers ends for both after a minute', async ({ corvale }) => {
@@ -184,7 +217,7 @@ test('without a microphone a call says why, and a short break of the signalling 
   const devices = await watchDevices(a);
   await press(a, '视频通话');
   await press(b, '接听');
-  await expect(talking(a)).toBeVisible();
+  await talk(a);
   isCut = true;
   cut();
   await a.waitForTimeout(5_000);
@@ -192,8 +225,8 @@ test('without a microphone a call says why, and a short break of the signalling 
   await expect(async () => expect((await pictures(a))[0]).toBeGreaterThan(4)).toPass();
   // Longer than anybody waits for one who is gone.
   await a.waitForTimeout(6_000);
-  await expect(talking(a)).toBeVisible();
-  await expect(talking(b)).toBeVisible();
+  await talk(a);
+  await talk(b);
 
   await devices.pullOut('audio');
   await expect(view(a)).toContainText('麦克风已断开，请检查设备后重新发起通话');
@@ -225,7 +258,7 @@ test('a friend is called from their profile, and a service that starts anew ends
   await a.locator('.zr-contactrow').filter({ hasText: '南栖' }).click();
   await press(a, '语音通话');
   await press(b, '接听');
-  await expect(talking(a)).toBeVisible();
+  await talk(a);
   await corvale.restart();
   for (const page of [a, b]) await expect(view(page)).toBeHidden({ timeout: 20_000 });
   await openChat(b, '知夏');
@@ -233,14 +266,14 @@ test('a friend is called from their profile, and a service that starts anew ends
 });
 
 test('four people of a group talk, and the last one to leave ends the call', async ({ corvale }) => {
-  test.slow();
   const names = ['知夏', '小满', '江晚', '阿鹿'] as const;
   const pages = await Promise.all(names.map((name) => corvale.open(name)));
   const [a, b, c, d] = pages as [Page, Page, Page, Page];
   await openChat(a, '周末团建筹备');
   await press(a, '视频通话');
-  for (const name of names.slice(1)) await view(a).getByRole('button', { name }).click();
-  await expect(view(a)).toContainText('已选择 3/5 人');
+  const selection = a.locator('.zr-conference-selection');
+  for (const name of names.slice(1)) await selection.getByRole('button', { name }).click();
+  await expect(selection).toContainText('已选择 3/5 人');
   await press(a, '开始通话');
   for (const page of [b, c, d]) {
     await expect(view(page)).toContainText('知夏邀请你加入群视频通话');

@@ -129,9 +129,10 @@ export class Events {
 
   private concerns(uid: string, { n, to, command }: EventRow): boolean {
     if (to.uids?.includes(uid)) {
-      // It carries words and pictures of the moment, and may have been kept for long.
       if (command?.cmd !== MOMENT_COMMAND) return true;
-      return mayStillSee(this.store, uid, (command.param as MomentCommand).moment_no);
+      const { action, moment_no } = command.param as MomentCommand;
+      // The others carry words and pictures of the moment, and may have been kept for long.
+      return action === 'delete' || mayStillSee(this.store, uid, moment_no);
     }
     const member = to.group === undefined ? undefined : this.store.member(to.group, uid);
     return !!member && member.status === 1 && (n === 0 || member.joined < n);

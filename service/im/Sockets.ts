@@ -75,6 +75,11 @@ export class Sockets {
     return this.users.has(uid);
   }
 
+  /** One for each window. */
+  connectionsOf(uid: string): Connection[] {
+    return [...(this.users.get(uid) ?? [])];
+  }
+
   send(uid: string, frame: ServerFrame, except?: Connection): void {
     const text = JSON.stringify(frame);
     for (const connection of this.users.get(uid) ?? []) {

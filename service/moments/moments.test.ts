@@ -73,6 +73,9 @@ test('those concerned hear of likes, answers and what is taken back; a friend wh
   expect((await peers.阿鹿.ask('GET', `moments/${no}`)).status).toBe(404);
   expect((await peers.南栖.ask('DELETE', `moments/${no}`)).status).toBe(403);
   expect((await peers.顾北.ask('DELETE', `moments/${no}`)).status).toBe(200);
+  await peers.南栖.until(() => actions(peers.南栖).at(-1) === 'delete');
+  expect(news(peers.南栖).at(-1)).toMatchObject({ moment_no: no, content: { moment_content: '', imgs: [] } });
+  expect(actions(peers.阿鹿)).not.toContain('delete');
 });
 
 async function upload(peer: Peer, type: string, path: string): Promise<{ status: number; path?: string }> {
@@ -122,7 +125,8 @@ test('who was away hears of the moments that are still there at the next start, 
     await page.connect();
     // Its acknowledgement comes after whatever the connection brought.
     await page.send(author.uid, 1, '来了');
-    expect(news(page).map(({ moment_no }) => moment_no)).toEqual(missed);
+    const told = news(page).filter(({ action }) => action !== 'delete');
+    expect(told.map(({ moment_no }) => moment_no)).toEqual(missed);
     await leave(page);
   }
 });

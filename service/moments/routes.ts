@@ -95,10 +95,13 @@ export const momentRoutes: Routes = (api, service) => {
   });
 
   api.delete<WithNo>('/moments/:no', async ({ uid, params: { no } }) => {
-    if (seen(uid, no).uid !== uid) throw new Refusal('只能删除自己的动态', 403);
+    const moment = seen(uid, no);
+    if (moment.uid !== uid) throw new Refusal('只能删除自己的动态', 403);
     for (const like of likesOf(no)) likes.delete(`${no}|${like.uid}`);
     for (const { id } of commentsOf(no)) comments.delete(id);
     moments.delete(no);
+    const nothing = { ...moment, text: '', images: [], cover: '' };
+    tellOfMoment(service, 'delete', uid, nothing, audienceOfMoment(store, moment));
     return {};
   });
 

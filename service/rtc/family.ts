@@ -5,7 +5,7 @@ import type { Service } from '../Service.ts';
 import { uidOf } from '../seed/people.ts';
 import { channelKey } from '../store/channels.ts';
 import { conferencesOf } from './Conferences.ts';
-import { callResult, countUnanswered, noteAlive } from './rooms.ts';
+import { callResult, countUnanswered, countWindows, giveUp, noteAlive } from './rooms.ts';
 import { CONFERENCE_PATH, callRoutes } from './routes.ts';
 import { callRows } from './rows.ts';
 
@@ -15,6 +15,8 @@ export const rtc: Family = {
   routes: [callRoutes],
   samples: addCalls,
   due: {
+    'rtc.unknown': giveUp,
+    'rtc.left': countWindows,
     'rtc.unanswered': (service, id) =>
       countUnanswered(service, id, (uid) => conferencesOf(service).has(id, uid)),
     'rtc.alive': noteAlive,

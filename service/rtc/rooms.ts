@@ -18,6 +18,10 @@ import { type CallRoom, callRows } from './rows.ts';
 /** A little more than pages let it ring, since theirs is the first word. */
 const UNANSWERED_MS = 70_000;
 const MINUTE_MS = 60_000;
+/** Pages ask to join as soon as they know of their room. */
+const UNKNOWN_MS = 10_000;
+/** By then the connection of a window that was closed is gone. */
+const CLOSED_MS = 2_000;
 const KEPT_MS = 86_400_000;
 /** Who gives up after so long hasn't changed their mind: nobody came. */
 const RUNG_LONG_SECONDS = 55;
@@ -71,16 +75,34 @@ export function openRoom(
   uids: string[],
   call_type: RTCCallType,
 ): CallRoom {
-  const { store, clock, schedule } = service;
+  const { store, clock, schedule, sockets } = service;
+  const { rooms, windows } = callRows(store);
+  // Whoever calls anew hasn't learnt of these.
+  for (const room of [...rooms.values()]) if (room.owner === owner) giveUp(service, room.id);
   const now = clock.seconds();
   const id = `room-${randomUUID()}`;
   const people = [owner, ...uids].map((uid) => ({ uid, status: invited }));
-  const fresh = { id, channel, call_type, owner, created_at: now, started_at: 0, alive_at: now, people };
-  const room = callRows(store).rooms.put(id, fresh);
+  const times = { created_at: now, started_at: 0, alive_at: now };
+  const room = rooms.put(id, { id, channel, call_type, owner, known: false, ...times, people });
+  for (const uid of uids) windows.set(placeOf(id, uid), sockets.connectionsOf(uid));
+  schedule.plan(clock.now() + UNKNOWN_MS, 'rtc.unknown', id);
   schedule.plan(clock.now() + UNANSWERED_MS, 'rtc.unanswered', id);
   schedule.plan(clock.now() + MINUTE_MS, 'rtc.alive', id);
   tell(service, room, RoomCommand.invoke, {}, uids);
   return room;
+}
+
+/** Nobody holds the call that rings at the others': its owner never learnt of it. */
+export function giveUp(service: Service, id: string): void {
+  const room = callRows(service.store).rooms.get(id);
+  if (room && !room.known) hangUp(service, room, room.owner);
+}
+
+/** Somebody is about to join. */
+export function expectPerson({ store, schedule }: Service, room: CallRoom, uid: string): void {
+  if (uid !== room.owner || room.known) return;
+  callRows(store).rooms.patch(room.id, { known: true });
+  schedule.drop('rtc.unknown', room.id);
 }
 
 export function enter(service: Service, room: CallRoom, uid: string): CallRoom {
@@ -111,12 +133,33 @@ export function cancel(service: Service, room: CallRoom, uid: string): void {
 export function hangUp(service: Service, room: CallRoom, uid: string): void {
   if (room.ended_at || statusOf(room, uid) === out) return;
   if (uid === room.owner && !room.started_at) cancel(service, room, uid);
-  else if (statusOf(room, uid) === invited) refuse(service, room, uid, 'reject');
+  else if (statusOf(room, uid) === invited) leaveRinging(service, room, uid);
   else {
     const next = setStatus(service, room, uid, out);
     tell(service, next, RoomCommand.hangup, { participant: uid });
     if (betweenTwo(room) || isDeserted(next)) end(service, next, 'cancel');
   }
+}
+
+const placeOf = (id: string, uid: string) => `${id}|${uid}`;
+
+/** A page hangs up when it's closed, too. Then it goes on ringing in the other windows of that person. */
+function leaveRinging(service: Service, room: CallRoom, uid: string): void {
+  const { store, clock, schedule } = service;
+  const place = placeOf(room.id, uid);
+  if ((callRows(store).windows.get(place)?.length ?? 0) < 2) refuse(service, room, uid, 'reject');
+  else schedule.plan(clock.now() + CLOSED_MS, 'rtc.left', place);
+}
+
+/** Tells a closed window from somebody who has hung up in one that is still there. */
+export function countWindows(service: Service, place: string): void {
+  const { rooms, windows } = callRows(service.store);
+  const [id = '', uid = ''] = place.split('|');
+  const room = rooms.get(id);
+  const before = windows.get(place) ?? [];
+  const open = service.sockets.connectionsOf(uid).filter((window) => before.includes(window));
+  if (open.length && open.length < before.length) windows.set(place, open);
+  else if (room) refuse(service, room, uid, 'reject');
 }
 
 /** Whoever hasn't come by now, nor is just coming in, doesn't come any more. */
@@ -145,7 +188,8 @@ export function endRoomsLeftOpen(service: Service): void {
 function end(service: Service, room: CallRoom, outcome: Outcome, at = service.clock.seconds()): void {
   const { store, clock, schedule, chat } = service;
   const ended = callRows(store).rooms.patch(room.id, { ended_at: at });
-  for (const kind of ['rtc.unanswered', 'rtc.alive']) schedule.drop(kind, room.id);
+  for (const kind of ['rtc.unknown', 'rtc.unanswered', 'rtc.alive']) schedule.drop(kind, room.id);
+  for (const { uid } of room.people) callRows(store).windows.delete(placeOf(room.id, uid));
   schedule.plan(clock.now() + KEPT_MS, 'rtc.forget', room.id);
   tell(service, ended, RoomCommand.ended, {});
   conferencesOf(service).close(room.id);

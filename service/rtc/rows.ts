@@ -1,4 +1,5 @@
 import type { RTCCallType } from '../../src/rtc/wire.ts';
+import type { Connection } from '../im/Sockets.ts';
 import { perStore } from '../store/perStore.ts';
 
 export interface CallRoom {
@@ -9,6 +10,8 @@ export interface CallRoom {
   owner: string;
   /** All times in seconds. */
   created_at: number;
+  /** Its owner knows of it: the answer to the call has reached their page. */
+  known: boolean;
   /** 0 until somebody has answered. */
   started_at: number;
   /** When the call was last known to go on. */
@@ -17,4 +20,8 @@ export interface CallRoom {
   people: { uid: string; status: number }[];
 }
 
-export const callRows = perStore((store) => ({ rooms: store.table<CallRoom>('callRooms') }));
+export const callRows = perStore((store) => ({
+  rooms: store.table<CallRoom>('callRooms'),
+  /** The windows in which a call has rung, by room and person. Not kept, since no call outlives the service. */
+  windows: new Map<string, Connection[]>(),
+}));

@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import type { CommandPayload } from '../../src/im/wire.ts';
 import { Signalling } from '../../src/rtc/conference/Signalling.ts';
 import { CLOSED_UNKNOWN, type ClientFrame, type ServerFrame } from '../../src/rtc/conference/wire.ts';
-import { RoomCommand } from '../../src/rtc/wire.ts';
-import type { Peer } from '../testing/Peer.ts';
+import { RoomCommand, type RTCRoomRecord } from '../../src/rtc/wire.ts';
+import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
 let service: TestService;
@@ -19,12 +20,19 @@ afterEach(() => service.stop());
 
 const GROUP = 'g_700503';
 
-async function call(caller: Peer, uids: string[], group = false): Promise<string> {
+async function open(caller: Peer, uids: string[], group = false): Promise<string> {
   const chat = group ? { channel_id: GROUP, channel_type: 2 } : { channel_id: uids[0], channel_type: 1 };
   const body = { name: '', ...chat, uids, call_type: 0, invite_on: 1 };
   const reply = await caller.ask('POST', 'rtc/rooms', body);
   expect(reply.status).toBe(200);
   return reply.body.room_id;
+}
+
+async function call(caller: Peer, uids: string[], group = false): Promise<string> {
+  const room = await open(caller, uids, group);
+  // What a page does as soon as it knows of the room.
+  await step(caller, room, 'prejoin');
+  return room;
 }
 
 const step = (peer: Peer, room: string, name: string, body: object = {}) =>
@@ -120,6 +128,41 @@ test.each([
   const message = await b.message();
   expect(message).toMatchObject({ header: { red_dot: 1 }, payload: { content: text, is_answered: 0 } });
   expect(results(b)).toHaveLength(1);
+});
+
+test('a call whose owner never learnt of it stops ringing with their next one, or soon by itself', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const lost = await open(a, [b.uid]);
+  const next = await open(a, [b.uid]);
+  const told = () =>
+    b.frames.flatMap((frame) => {
+      const { cmd, param } = (frame.t === 'event' ? frame.message.payload : {}) as CommandPayload;
+      return /invoke|cancel/.test(cmd) ? [`${cmd} ${(param as RTCRoomRecord).room_id}`] : [];
+    });
+  await b.until(() => told().length === 3);
+  expect(told()).toEqual([`room.invoke ${lost}`, `room.cancel ${lost}`, `room.invoke ${next}`]);
+  service.control.advanceClock(10_000);
+  await b.until(() => told().length === 4);
+  expect(told().at(-1)).toBe(`room.cancel ${next}`);
+});
+
+test('a window that closes leaves a call ringing in the others, and hanging up in one ends it in all', async () => {
+  const a = await service.connect('知夏');
+  const windows = [await service.connect('南栖')];
+  const [{ uid, token }] = windows as [Peer];
+  while (windows.length < 3) windows.push(new Peer(service.address, uid, token));
+  await Promise.all(windows.slice(1).map((window) => window.connect()));
+  const room = await call(a, [uid]);
+  const isOver = async () => !!(await a.ask('GET', `rtc/rooms/${room}`)).body.ended_at;
+  await step(windows[0]!, room, 'hangup');
+  windows[0]!.cut();
+  await new Promise((resolve) => setTimeout(resolve, 2_500));
+  expect(await isOver()).toBe(false);
+  // Answered there, but never got in.
+  await step(windows[1]!, room, 'hangup');
+  await windows[2]!.command(RoomCommand.ended);
+  expect(results(a)).toEqual(['已拒绝']);
 });
 
 test('only friends and members are called, and only who was called gets in', async () => {

@@ -1,4 +1,5 @@
 import { APIClient } from '../base/Service/APIClient';
+import type { RequestFailure } from '../base/Utils/Failure';
 import { checkConfig } from './record';
 import type {
   RefuseReason,
@@ -80,8 +81,21 @@ export class RTCApiClient {
     return this.http.get('rtc/ice-servers');
   }
 
-  /** May be the last thing that a page does. */
-  private end(roomID: string, step: string, body: object = {}): Promise<unknown> {
-    return this.http.post(roomPath(roomID, step), body, { keepalive: true });
+  /**
+   * May be the last thing that a page does. Without it the call would ring on at the others', and the service minds
+   * no repetition: what gets no answer is said again.
+   */
+  private async end(roomID: string, step: string, body: object = {}): Promise<unknown> {
+    const say = () => this.http.post(roomPath(roomID, step), body, { keepalive: true });
+    for (const pause of [500, 2_000]) {
+      try {
+        return await say();
+      } catch (failure) {
+        const { status = 0 } = failure as Partial<RequestFailure>;
+        if (status >= 400 && status < 500) throw failure;
+      }
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+    return say();
   }
 }

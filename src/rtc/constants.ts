@@ -1,3 +1,5 @@
+import { withinTime } from '../base/Utils/withinTime';
+
 export { RTCCallType } from './wire';
 
 /** Longest waits, in milliseconds. */
@@ -13,16 +15,8 @@ export const CallLimit = {
 export const CALL_BUSY_TEXT = '当前已有音视频通话';
 export const ANSWERED_ELSEWHERE_TEXT = '通话已在其他设备接听';
 
-/** Gives up waiting, not the operation: what comes late has to be dealt with by whoever started it. */
-export function withCallTimeout<T>(
-  operation: Promise<T>,
-  milliseconds: number,
-  message = '音视频连接超时，请重试',
-): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(message)), milliseconds);
-    operation.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
+export function withCallTimeout<T>(operation: Promise<T>, milliseconds: number): Promise<T> {
+  return withinTime(operation, milliseconds, '音视频连接超时，请重试');
 }
 
 export function callMediaConstraints(video: boolean): MediaStreamConstraints {

@@ -47,8 +47,6 @@ export function callFriend({ uid, callType }: { uid: string; callType: 'audio' |
 
 /** Audio and video calls. */
 export class RTCModule implements FeatureModule {
-  private listening = false;
-
   id(): string {
     return 'RTCModule';
   }
@@ -70,8 +68,6 @@ export class RTCModule implements FeatureModule {
     register('audio', RTCCallType.Audio);
     register('video', RTCCallType.Video);
 
-    if (this.listening) return;
-    this.listening = true;
     im.chatManager.addCMDListener(hearCommand);
     im.chatManager.addMessageListener(hearResult);
   }

@@ -1,5 +1,11 @@
 import { textOf } from '../base/Utils/jsonValues';
-import { type RTCCallConfig, RTCCallType, type RTCPrejoinReply, type RTCRoomRecord } from './wire';
+import {
+  ParticipantStatus,
+  type RTCCallConfig,
+  RTCCallType,
+  type RTCPrejoinReply,
+  type RTCRoomRecord,
+} from './wire';
 
 /** What a session keeps of its room. */
 export interface RoomFacts {
@@ -17,20 +23,20 @@ const isCallType = (value: unknown) => value === RTCCallType.Audio || value === 
 
 /** The facts after a record has arrived. Records may lack any field, and what they lack stays. */
 export function mergeRoom(facts: RoomFacts, record: Partial<RTCRoomRecord>, ownUID: string): RoomFacts {
-  const { channel_id, channel_type, call_type, started_at, owner, inviter, participants } = record;
+  const { channel_id, channel_type, call_type, started_at, participants } = record;
   const next: RoomFacts = {
     // Nobody calls themselves: a record that says so was written for the other side.
     channelID: textOf(channel_id) === ownUID ? facts.channelID : textOf(channel_id) || facts.channelID,
     channelType: Number(channel_type) || facts.channelType,
     callType: isCallType(call_type) ? call_type! : facts.callType,
     startedAt: Number.isInteger(started_at) && started_at! >= 0 ? started_at! : facts.startedAt,
-    inviter: textOf(owner) || textOf(inviter) || facts.inviter,
+    inviter: ownerOf(record) || facts.inviter,
     participantUIDs: facts.participantUIDs,
   };
   const listed = Array.isArray(participants) ? participants : undefined;
   if (listed) {
     const uids = listed
-      .filter((entry) => typeof entry === 'string' || (entry?.status ?? 0) === 0 || entry.status === 1)
+      .filter((entry) => typeof entry === 'string' || takesPart(entry?.status))
       .map((entry) => (typeof entry === 'string' ? entry : textOf(entry.uid)));
     next.participantUIDs = othersOf(uids, ownUID);
   }
@@ -39,6 +45,9 @@ export function mergeRoom(facts: RoomFacts, record: Partial<RTCRoomRecord>, ownU
   }
   return next;
 }
+
+const takesPart = (status: number = ParticipantStatus.invited) =>
+  status === ParticipantStatus.invited || status === ParticipantStatus.inside;
 
 /** Each of them once, without the reader. */
 export function othersOf(uids: string[], ownUID: string): string[] {

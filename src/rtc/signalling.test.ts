@@ -9,6 +9,7 @@ import { startP2PCall } from './glue';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
 import { RoomSignalling } from './signalling';
+import { hideCallModal } from './views/callModal';
 import { RoomCommand } from './wire';
 
 const { world } = vi.hoisted(() => ({ world: { current: undefined as unknown as FakeConference } }));
@@ -25,11 +26,12 @@ vi.mock('./room/environment', async (load) => ({
   },
 }));
 
+vi.mock('./views/callModal', () => ({ showCallModal: vi.fn(), hideCallModal: vi.fn() }));
+
 const p2p = P2PCallSession.shared();
 const group = RTCRoomSession.shared();
 const signalling = new RoomSignalling(new EndedRooms());
 const told = vi.spyOn(toast, 'info').mockImplementation(() => {});
-const modal = { showGlobalModal: vi.fn(), hideGlobalModal: vi.fn() };
 const requests: string[] = [];
 let rooms = 0;
 
@@ -39,7 +41,6 @@ beforeEach(() => {
   requests.length = 0;
   world.current = new FakeConference();
   Object.assign(ZRApp.loginInfo, { uid: 'me', token: 'token' });
-  ZRApp.shared.baseContext = modal as never;
   rooms += 1;
   const own = { room_id: `own-${rooms}`, owner: 'me', channel_type: 1, channel_id: 'friend' };
   world.current.conference.id = own.room_id;
@@ -86,7 +87,7 @@ test('two who call each other at the same time both hear that the line is busy',
   // The other page has done the same.
   await tell(RoomCommand.refuse, 'own', 'friend');
   expect(p2p.status).toBe(P2PCallStatus.None);
-  expect(modal.hideGlobalModal).toHaveBeenCalled();
+  expect(hideCallModal).toHaveBeenCalled();
   expect(world.current.devicesInUse).toBe(0);
 });
 
@@ -135,7 +136,7 @@ test('an unanswered invitation of a group is declined after a minute', async () 
   expect(refusals()).toEqual([]);
   await settle(1);
   expect(refusals()).toEqual([`/a-${rooms}/refuse timeout`]);
-  expect(modal.hideGlobalModal).toHaveBeenCalled();
+  expect(hideCallModal).toHaveBeenCalled();
 });
 
 test('the result of a call ends it only in its own chat', async () => {

@@ -5,19 +5,13 @@ import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
 import { RTCApiClient } from './api';
 import { ANSWERED_ELSEWHERE_TEXT, CALL_BUSY_TEXT, CallLimit, RTCCallType } from './constants';
 import type { EndedRooms } from './endedRooms';
-import {
-  closeCallModalWhen,
-  hideCallModal,
-  isCallBusy,
-  showCallError,
-  showCallModal,
-  showP2PCallModal,
-} from './glue';
+import { closeCallModalWhen, isCallBusy, showCallError, showP2PCallModal } from './glue';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
 import { ConferenceCallView } from './views/ConferenceCallView';
 import { ConferenceInviteView } from './views/ConferenceInviteView';
 import { ConferenceMemberSelector } from './views/ConferenceMemberSelector';
+import { showCallModal } from './views/callModal';
 import { RoomCommand, type RTCRoomRecord } from './wire';
 
 export { showCallError, startP2PCall } from './glue';
@@ -70,19 +64,28 @@ export class RoomSignalling {
     const { room_max_count } = await this.api.requireEnabled();
     if (busy()) return;
     const name = im.channelManager.getChannelInfo(channel)?.title || '群聊音视频';
-    showCallModal(
-      <ConferenceMemberSelector
-        channel={channel}
-        callType={callType}
-        maxSelected={room_max_count - 1}
-        onCancel={hideCallModal}
-        onStart={async (uids) => {
-          if (busy()) return;
-          this.showConference();
-          this.group.startOutgoing({ channel, uids, callType, name }).catch(showCallError);
-        }}
-      />,
-    );
+    const host = ZRApp.shared.baseContext;
+    const close = () => host?.hideGlobalModal();
+    // Not where calls are shown: one that comes meanwhile would take the place of what is chosen.
+    host?.showGlobalModal({
+      className: 'zr-conference-selection',
+      width: 'fit-content',
+      closable: false,
+      body: (
+        <ConferenceMemberSelector
+          channel={channel}
+          callType={callType}
+          maxSelected={room_max_count - 1}
+          onCancel={close}
+          onStart={async (uids) => {
+            if (busy()) return;
+            close();
+            this.showConference();
+            this.group.startOutgoing({ channel, uids, callType, name }).catch(showCallError);
+          }}
+        />
+      ),
+    });
   }
 
   private async receiveInvite(param: RoomParam): Promise<void> {

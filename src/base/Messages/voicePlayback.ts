@@ -1,4 +1,5 @@
 import { type AMRClass, loadAMR } from '../Utils/loadAMR';
+import { withinTime } from '../Utils/withinTime';
 
 type Player = InstanceType<AMRClass>;
 
@@ -75,13 +76,5 @@ export class VoicePlayback {
 async function decode(player: Player, data: Uint8Array): Promise<void> {
   // The player's typings ask for samples; it takes the bytes of a file, and may use them up.
   const file = data.slice().buffer as unknown as Float32Array;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('语音无法解码')), DECODE_LIMIT_MS);
-  });
-  try {
-    await Promise.race([player.initWithArrayBuffer(file), limit]);
-  } finally {
-    clearTimeout(timer);
-  }
+  await withinTime(player.initWithArrayBuffer(file), DECODE_LIMIT_MS, '语音无法解码');
 }

@@ -9,8 +9,6 @@ export interface GlobalModalOptions {
   footer?: ReactNode;
   className?: string;
   closable?: boolean;
-  /** Where it lies among what else floats over the page. */
-  zIndex?: number;
   /** The user dismissed the dialog; it stays open unless this hides it. */
   onCancel?: () => void;
 }

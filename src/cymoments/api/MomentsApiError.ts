@@ -38,8 +38,10 @@ export function toMomentsApiError(failure: unknown): MomentsApiError {
   const body = recordOf(response.data);
   const status = numberOrNone(error.status ?? response.status) ?? 0;
   const first = (...values: unknown[]) => values.map(textValue).find(Boolean);
+  // Of whatever isn't there the client itself only says that an address wasn't found.
+  const own = status === 404 ? [] : [error.msg, error.message];
   return new MomentsApiError(
-    first(error.msg, error.message, body.msg, body.message) ?? byStatus[status] ?? '朋友圈请求失败',
+    first(...own, body.msg, body.message) ?? byStatus[status] ?? '朋友圈请求失败',
     first(error.code, body.code) ?? 'MOMENTS_REQUEST_FAILED',
     status,
   );

@@ -61,7 +61,15 @@ export interface MomentCommentBody {
 
 export const MOMENT_COMMAND = 'momentMsg';
 
-export type MomentAction = 'publish' | 'remind' | 'like' | 'unlike' | 'comment' | 'delete_comment';
+export type MomentAction =
+  | 'publish'
+  | 'remind'
+  | 'like'
+  | 'unlike'
+  | 'comment'
+  | 'delete_comment'
+  /** The moment itself is gone. */
+  | 'delete';
 
 /** Parameters of the command that tells others what somebody has done. */
 export interface MomentCommand {

@@ -12,6 +12,7 @@ import { MomentCard } from './MomentCard';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 const warning = vi.spyOn(toast, 'warning').mockImplementation(() => {});
+const error = vi.spyOn(toast, 'error').mockImplementation(() => {});
 vi.spyOn(toast, 'success').mockImplementation(() => {});
 const like = vi.spyOn(repository, 'like').mockResolvedValue({});
 const detail = vi.spyOn(repository, 'detail');
@@ -70,6 +71,29 @@ test('a moment that is gone by then leaves the list', async () => {
   detail.mockRejectedValue(new MomentsApiError('', '', 404));
   await press('赞');
   expect(deleted).toHaveBeenCalledExactlyOnceWith('m1');
+});
+
+test('a comment whose answer got lost is not said twice', async () => {
+  const failure = new MomentsApiError('未知错误', '');
+  const comments = [{ id: 'c1', uid: 'me', name: '知夏', content: '好看', replyUID: '', replyName: '' }];
+  const there = { ...moment, comments: comments.map((one) => ({ ...one, createdAt: '' })) };
+  createComment.mockRejectedValue(failure);
+  // The connection is gone for the next question, too.
+  detail.mockRejectedValueOnce(failure).mockResolvedValue(there);
+  await press('评论');
+  await write('好看');
+  await press('发送');
+  expect(error).toHaveBeenCalledExactlyOnceWith('未知错误');
+  expect(box.querySelector('textarea')?.value).toBe('好看');
+  await press('发送');
+  expect(createComment).toHaveBeenCalledOnce();
+  expect(box.querySelector('textarea')).toBeNull();
+  expect(box.textContent).toContain('知夏：好看');
+  // Said once more on purpose.
+  await press('评论');
+  await write('好看');
+  await press('发送');
+  expect(createComment).toHaveBeenCalledTimes(2);
 });
 
 test('what is written while a comment is sent stays, and too long a one is not sent', async () => {

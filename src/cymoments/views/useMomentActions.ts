@@ -24,6 +24,8 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
   const [busy, run] = useBusy();
   const latest = useRef({ moment, ...changes });
   latest.current = { moment, ...changes };
+  /** A comment that was sent, perhaps in vain, and those that there were before. */
+  const tried = useRef<{ what: string; before: string[] }>(undefined);
   const isHere = useRef(true);
   useEffect(() => {
     isHere.current = true;
@@ -38,6 +40,11 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
     onChanged({ ...current, ...make(current) });
   };
 
+  const drop = () => {
+    latest.current.onDeleted(momentNo);
+    toast.warning('动态已不可访问，请刷新后查看');
+  };
+
   const readAgain = async () => {
     if (!isHere.current) return;
     try {
@@ -45,54 +52,85 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
       if (isHere.current) latest.current.onChanged(fresh);
     } catch (failure) {
       if (!isHere.current) return;
-      if (toMomentsApiError(failure).isGone) {
-        latest.current.onDeleted(momentNo);
-        toast.warning('动态已不可访问，请刷新后查看');
-      } else {
-        toast.warning('操作已成功，最新互动将在下次刷新时同步');
-      }
+      if (toMomentsApiError(failure).isGone) drop();
+      else toast.warning('操作已成功，最新互动将在下次刷新时同步');
     }
   };
 
-  const act = (work: () => Promise<void>) =>
+  /** `isDone` tells from a new copy of the moment whether it has happened, though no answer came. */
+  const act = (
+    work: () => Promise<void>,
+    isDone: (fresh: MomentRecord) => boolean,
+    done: () => void = () => {},
+  ) =>
     run(
       async () => {
-        await work();
+        try {
+          await work();
+        } catch (failure) {
+          if (!(await happened(failure, isDone))) throw failure;
+        }
+        if (isHere.current) done();
         await readAgain();
       },
       () => {},
-      (failure) => toast.error(toMomentsApiError(failure).message),
+      (failure) => {
+        if (toMomentsApiError(failure).isGone) drop();
+        else toast.error(toMomentsApiError(failure).message);
+      },
     );
 
-  const toggleLike = () =>
-    act(async () => {
-      const { activeUID: uid, name } = ZRApp.loginInfo;
-      const isLiked = moment.likes.some((like) => like.uid === uid);
-      await (isLiked ? repository.unlike(momentNo) : repository.like(momentNo));
-      change(({ likes }) => {
-        const others = likes.filter((like) => like.uid !== uid);
-        return { likes: isLiked ? others : [...others, { uid, name: name || uid }] };
-      });
-    });
+  const happened = async (failure: unknown, isDone: (fresh: MomentRecord) => boolean) =>
+    !toMomentsApiError(failure).isGone && isDone(await repository.detail(momentNo).catch(() => moment));
+
+  const toggleLike = () => {
+    const { activeUID: uid, name } = ZRApp.loginInfo;
+    const likes = (one: MomentRecord) => one.likes.some((like) => like.uid === uid);
+    const isLiked = likes(moment);
+    return act(
+      async () => {
+        await (isLiked ? repository.unlike(momentNo) : repository.like(momentNo));
+        change(({ likes }) => {
+          const others = likes.filter((like) => like.uid !== uid);
+          return { likes: isLiked ? others : [...others, { uid, name: name || uid }] };
+        });
+      },
+      (fresh) => likes(fresh) !== isLiked,
+    );
+  };
 
   /** `sent` is called once the service has the comment. */
-  const comment = (content: string, answered: MomentComment | undefined, sent: () => void) =>
-    act(async () => {
-      const { activeUID: uid, name } = ZRApp.loginInfo;
-      const [replyUID, replyName] = [answered?.uid ?? '', answered?.name ?? ''];
-      const reply = { replyCommentID: answered?.id, replyUID, replyName };
-      const id = await repository.createComment(momentNo, { content, ...reply });
-      const createdAt = new Date().toISOString();
-      change(({ comments }) => ({
-        comments: [
-          ...comments.filter((one) => one.id !== id),
-          { id, uid, name: name || uid, content, replyUID, replyName, createdAt },
-        ],
-      }));
-      if (!isHere.current) return;
-      sent();
-      toast.success('评论成功');
-    });
+  const comment = (content: string, answered: MomentComment | undefined, sent: () => void) => {
+    const { activeUID: uid, name } = ZRApp.loginInfo;
+    const [replyUID, replyName] = [answered?.uid ?? '', answered?.name ?? ''];
+    const what = `${answered?.id}:${content}`;
+    const isSecondTry = tried.current?.what === what;
+    if (!isSecondTry) tried.current = { what, before: moment.comments.map(({ id }) => id) };
+    const { before } = tried.current!;
+    const isSaid = ({ comments }: MomentRecord) =>
+      comments.some((one) => one.uid === uid && one.content === content && !before.includes(one.id));
+    return act(
+      async () => {
+        // The first may have arrived all the same.
+        if (isSecondTry && isSaid(await repository.detail(momentNo))) return;
+        const reply = { replyCommentID: answered?.id, replyUID, replyName };
+        const id = await repository.createComment(momentNo, { content, ...reply });
+        const createdAt = new Date().toISOString();
+        change(({ comments }) => ({
+          comments: [
+            ...comments.filter((one) => one.id !== id),
+            { id, uid, name: name || uid, content, replyUID, replyName, createdAt },
+          ],
+        }));
+      },
+      isSaid,
+      () => {
+        tried.current = undefined;
+        sent();
+        toast.success('评论成功');
+      },
+    );
+  };
 
   const deleteComment = (id: string) =>
     dialog.confirm({
@@ -101,7 +139,7 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
       okText: '删除',
       danger: true,
       onOk: async () => {
-        await repository.deleteComment(momentNo, id);
+        await unlessGone(repository.deleteComment(momentNo, id));
         change(({ comments }) => ({ comments: comments.filter((one) => one.id !== id) }));
         readAgain();
       },
@@ -114,11 +152,20 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
       okText: '删除',
       danger: true,
       onOk: async () => {
-        await repository.deleteMoment(momentNo);
+        await unlessGone(repository.deleteMoment(momentNo));
         latest.current.onDeleted(momentNo);
         toast.success('动态已删除');
       },
     });
 
   return { busy, toggleLike, comment, deleteComment, deleteMoment };
+}
+
+/** What isn't there any more is deleted, whoever did it: perhaps an earlier try, whose answer got lost. */
+async function unlessGone(deletion: Promise<unknown>): Promise<void> {
+  try {
+    await deletion;
+  } catch (failure) {
+    if (toMomentsApiError(failure).status !== 404) throw failure;
+  }
 }

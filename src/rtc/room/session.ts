@@ -24,7 +24,7 @@ import {
   withCallTimeout,
 } from '../constants';
 import { iceServersOf, mergeRoom, othersOf, ownerOf, type RoomFacts } from '../record';
-import type { RefuseReason, RTCPrejoinReply, RTCRoomRecord } from '../wire';
+import { ParticipantStatus, type RefuseReason, type RTCPrejoinReply, type RTCRoomRecord } from '../wire';
 import { type CallEnvironment, captureFailure, pageEnvironment } from './environment';
 
 export enum RTCRoomStatus {
@@ -409,7 +409,10 @@ export class RTCRoomSession {
       // Only the answer may have got lost.
       const room = await this.api.state(roomID).catch(ignore);
       const inside = room?.participants?.some(
-        (entry) => typeof entry === 'object' && entry.uid === this.accountUID && entry.status === 1,
+        (entry) =>
+          typeof entry === 'object' &&
+          entry.uid === this.accountUID &&
+          entry.status === ParticipantStatus.inside,
       );
       if (!room || room.room_id !== roomID || room.ended_at || !inside) throw error;
       return room;

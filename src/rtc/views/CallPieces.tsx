@@ -10,10 +10,13 @@ interface RoundButtonProps {
   /** What it does: ends, answers, or switches something that is on or off. */
   kind: 'hangup' | 'answer' | 'on' | 'off';
   size?: number;
+  /** Looks as ever and does nothing for now. */
+  waits?: boolean;
   onClick: () => void;
 }
 
-export function RoundButton({ icon, label, title, kind, size = 56, onClick }: RoundButtonProps) {
+export function RoundButton(props: RoundButtonProps) {
+  const { icon, label, title, kind, size = 56, waits = false, onClick } = props;
   const switches = kind === 'on' || kind === 'off';
   return (
     <button
@@ -21,7 +24,9 @@ export function RoundButton({ icon, label, title, kind, size = 56, onClick }: Ro
       className={`zr-call-button is-${kind}`}
       title={title}
       aria-pressed={switches ? kind === 'on' : undefined}
-      onClick={onClick}
+      // Unlike a disabled one it keeps the focus.
+      aria-disabled={waits || undefined}
+      onClick={waits ? undefined : onClick}
     >
       <span className="zr-call-button-disc" style={{ width: size, height: size }}>
         <Icon name={icon} size={size === 56 ? 30 : 26} />

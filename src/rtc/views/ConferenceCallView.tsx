@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
 import { Loading } from '../../base/Components/Look/States';
 import { ZRApp } from '../../base/Service/ZRApp';
@@ -15,6 +15,8 @@ interface ConferenceCallViewProps {
 }
 
 const BUTTON = 52;
+/** Longer than between the presses of a double click. */
+const SETTLE_MS = 700;
 
 /** A running group call. */
 export function ConferenceCallView({ manager = RTCRoomSession.shared(), onHangup }: ConferenceCallViewProps) {
@@ -32,6 +34,7 @@ export function ConferenceCallView({ manager = RTCRoomSession.shared(), onHangup
   const isVideo = room.callType === RTCCallType.Video;
   const isConnected = status === RTCRoomStatus.Connected;
   const hasFailed = status === RTCRoomStatus.Error;
+  const hasMoved = useLately(isConnected);
   const count = 1 + remoteStreams.length + waiting.length;
   const change = (switching: Promise<void>, fallback: string) => {
     setControlError('');
@@ -101,11 +104,24 @@ export function ConferenceCallView({ manager = RTCRoomSession.shared(), onHangup
           label={hasFailed ? '关闭' : '挂断'}
           kind="hangup"
           size={BUTTON}
+          // The switches push it to where the call was answered: a second press there isn't meant for it.
+          waits={hasMoved}
           onClick={onHangup}
         />
       </footer>
     </div>
   );
+}
+
+/** Whether this has become true a moment ago. */
+function useLately(condition: boolean): boolean {
+  const [lately, setLately] = useState(false);
+  useLayoutEffect(() => {
+    setLately(condition);
+    const timer = setTimeout(() => setLately(false), SETTLE_MS);
+    return () => clearTimeout(timer);
+  }, [condition]);
+  return lately;
 }
 
 interface TileProps {

@@ -8,6 +8,8 @@ import { Channel, ChannelInfo, Subscriber } from '../../im/Channel';
 import { RTCCallType } from '../constants';
 import { remoteStream } from '../fakeConference';
 import { P2PCallSession, P2PCallStatus } from '../p2p/session';
+import { RTCRoomSession, type RTCRoomSnapshot, RTCRoomStatus } from '../room/session';
+import { ConferenceCallView } from './ConferenceCallView';
 import { ConferenceMemberSelector } from './ConferenceMemberSelector';
 import { P2PCallView } from './P2PCallView';
 
@@ -70,6 +72,30 @@ test('without members it says why', async () => {
   expect(box.textContent).toContain('没有可邀请的群成员');
   expect(box.textContent).toContain('群成员加载失败');
   expect(button('开始通话')?.disabled).toBe(true);
+});
+
+test('a second press where the call was answered doesn’t hang up, though the button moves there', async () => {
+  vi.useFakeTimers();
+  const snapshot = new RTCRoomSession().getSnapshot();
+  let tell = (_room: RTCRoomSnapshot) => {};
+  const manager = {
+    getSnapshot: () => ({ ...snapshot, status: RTCRoomStatus.Connecting }),
+    addListener: (listener: typeof tell) => {
+      tell = listener;
+      return () => {};
+    },
+  };
+  const hangUp = vi.fn();
+  await draw(<ConferenceCallView manager={manager as never} onHangup={hangUp} />);
+  await click('挂断');
+  expect(hangUp).toHaveBeenCalledTimes(1);
+  await act(async () => tell({ ...snapshot, status: RTCRoomStatus.Connected }));
+  await click('挂断');
+  expect(hangUp).toHaveBeenCalledTimes(1);
+  await act(() => vi.advanceTimersByTimeAsync(1_000));
+  await click('挂断');
+  expect(hangUp).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
 });
 
 test('a call names its peer once known, tells why answering failed, and offers sound that was held back', async () => {

@@ -210,7 +210,6 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         style={call?.height ? { height: call.height } : undefined}
         centered
         closable={call?.closable}
-        zIndex={call?.zIndex}
         footer={call?.footer || null}
         destroyOnHidden
         onCancel={call?.onCancel}

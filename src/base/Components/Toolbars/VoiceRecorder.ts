@@ -1,4 +1,5 @@
 import { type AMRClass, loadAMR } from '../../Utils/loadAMR';
+import { withinTime } from '../../Utils/withinTime';
 
 /** A worker that fails never answers, and the dialog can't be closed while it waits. */
 const ENCODE_LIMIT_MS = 60_000;
@@ -49,7 +50,8 @@ export class VoiceRecorder {
     const decoder = new OfflineAudioContext(1, 1, AMR_RATE);
     const audio = await decoder.decodeAudioData(await recorded.arrayBuffer());
     const encoding = new AMR().encodeAMRAsync(audio.getChannelData(0), AMR_RATE);
-    return { data: AMR.rawAMRData2Blob(await withinLimit(encoding)), duration: audio.duration };
+    const samples = await withinTime(encoding, ENCODE_LIMIT_MS, 'The encoder does not answer');
+    return { data: AMR.rawAMRData2Blob(samples), duration: audio.duration };
   }
 
   cancel(): void {
@@ -69,17 +71,5 @@ export class VoiceRecorder {
 
   private release(): void {
     for (const track of this.stream?.getTracks() ?? []) track.stop();
-  }
-}
-
-async function withinLimit<Result>(encoding: Promise<Result>): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('The encoder does not answer')), ENCODE_LIMIT_MS);
-  });
-  try {
-    return await Promise.race([encoding, limit]);
-  } finally {
-    clearTimeout(timer);
   }
 }

@@ -1,0 +1,46 @@
+import { Modal } from 'antd';
+import type { ReactNode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { Guard } from '../../base/Components/Look/Guard';
+import { KitProvider } from '../../base/Components/Look/KitProvider';
+import './callPieces.css';
+
+/** Above every dialog, picture and guide. Toasts lie higher still. */
+const ABOVE_ALL = 1990;
+
+let root: Root | undefined;
+/** It stays while the dialog fades out. */
+let shown: ReactNode;
+
+/**
+ * The dialog of calls, in a root of its own: a call can come at any time, and whatever is open by then has to be
+ * there afterwards as the user left it.
+ */
+export function showCallModal(view: ReactNode): void {
+  shown = view;
+  draw(true);
+}
+
+export function hideCallModal(): void {
+  if (root) draw(false);
+}
+
+function draw(open: boolean): void {
+  root ??= createRoot(document.createElement('div'));
+  root.render(
+    <KitProvider>
+      <Modal
+        className="zr-call-modal"
+        open={open}
+        width="fit-content"
+        centered
+        closable={false}
+        footer={null}
+        zIndex={ABOVE_ALL}
+        destroyOnHidden
+      >
+        <Guard>{shown}</Guard>
+      </Modal>
+    </KitProvider>,
+  );
+}
