@@ -17,6 +17,7 @@ test.each<
     236,
     'bottom',
   ],
+  ['above, middles in line', at(300, 200), { side: 'top', align: 'center' }, 240, 94, 'top'],
   ['above where below has no room', at(300, 500), { side: 'bottom' }, 300, 394, 'top'],
   ['below where above has no room', at(300, 50), { side: 'top', gap: 2 }, 300, 82, 'bottom'],
   ['to the right, feet in line', at(10, 550), { side: 'right', align: 'end', gap: 12 }, 102, 480, 'right'],

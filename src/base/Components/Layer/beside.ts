@@ -27,8 +27,8 @@ export type Placing = (anchor: Box, layer: Size, view: Size) => Place;
 
 export interface Beside {
   side: Side;
-  /** Which edges are in line with the anchor's: the upper or left ones, or the others. */
-  align?: 'start' | 'end';
+  /** Which edges are in line with the anchor's: the upper or left ones, or the others; or the middles. */
+  align?: 'start' | 'center' | 'end';
   gap?: number;
   /** Moves it along the anchor. */
   shift?: number;
@@ -52,9 +52,10 @@ export function beside({ side, align = 'start', gap = 6, shift = 0 }: Beside): P
     const [length, room] = isUpright ? [layer.height, view.height] : [layer.width, view.width];
     const fits = (one: Side) => starts[one] >= MARGIN && starts[one] + length <= room - MARGIN;
     const chosen = !fits(side) && fits(opposite[side]) ? opposite[side] : side;
-    const along = isUpright
-      ? { start: anchor.left, end: anchor.right - layer.width }
-      : { start: anchor.top, end: anchor.bottom - layer.height };
+    const [start, end] = isUpright
+      ? [anchor.left, anchor.right - layer.width]
+      : [anchor.top, anchor.bottom - layer.height];
+    const along = { start, center: (start + end) / 2, end };
     const [left, top] = isUpright
       ? [along[align] + shift, starts[chosen]]
       : [starts[chosen], along[align] + shift];
