@@ -95,6 +95,8 @@ export interface RouteContextOptions {
   showFinishButton?: boolean;
   /** "完成" when absent. */
   finishButtonTitle?: string;
+  /** It only helps: the page is finished in another way. */
+  finishButtonSoft?: boolean;
   /** False keeps the page when the user goes back. */
   canPop?: () => boolean;
   onFinish?: () => void;
@@ -107,6 +109,7 @@ export class RouteContextConfig implements RouteContextOptions {
   title?: string;
   showFinishButton?: boolean;
   finishButtonTitle?: string;
+  finishButtonSoft?: boolean;
   canPop?: () => boolean;
   onFinish?: () => void;
   onFinishContext?: (context: RouteContext) => void;

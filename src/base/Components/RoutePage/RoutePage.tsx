@@ -123,7 +123,8 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
         </div>
         {pushed && top?.showFinishButton ? (
           <Button
-            type="primary"
+            color="primary"
+            variant={top.finishButtonSoft ? 'filled' : 'solid'}
             disabled={finishButtonDisable}
             loading={finishButtonLoading}
             onClick={() => top.onFinish?.()}

@@ -69,6 +69,7 @@ function Page({ vm, context, repository, title }: PageProps) {
       title: '平台',
       showFinishButton: true,
       finishButtonTitle: '没有找到？',
+      finishButtonSoft: true,
       canPop: () => !busy.current,
       // The button belongs to the whole page, and an earlier one may have left it disabled.
       onFinishContext: (page) => page.disable(false),
