@@ -4,9 +4,11 @@ import { type SeedName, uidOf } from '../service/seed/people.ts';
 import type { DataCenterTable } from '../src/hall/core/records/dataCenter.ts';
 import type { HallCycleRuntimeContext } from '../src/hall/core/records/runtime.ts';
 import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
+import { openChat } from './chat.ts';
 import { type Corvale, expect, type OpenOptions, test } from './fixture.ts';
 
 const EVENING = 'g_880367';
+const hall = `hall/groups/${EVENING}`;
 const at = '2026-03-01T20:35:00+08:00'; // A Sunday.
 
 test.use({
@@ -44,12 +46,11 @@ async function exported(page: Page): Promise<{ name: string; lines: string[] }> 
 }
 
 async function report(corvale: Corvale, type: string, value: string, people: SeedName[]): Promise<void> {
-  const at = `hall/groups/${EVENING}`;
-  const read = (path: string) => corvale.request('阿鹿', 'GET', `${at}/${path}`);
+  const read = (path: string) => corvale.request('阿鹿', 'GET', `${hall}/${path}`);
   const { report: settings } = (await read('settings')) as HallGroupSettings;
   const { report_submission } = (await read('runtime-context')) as HallCycleRuntimeContext;
   const { report_runtime_token } = report_submission!;
-  await corvale.request('阿鹿', 'POST', `${at}/report-submissions`, {
+  await corvale.request('阿鹿', 'POST', `${hall}/report-submissions`, {
     ...{ schema_version: 2, request_id: `report-${type}`, value, image_asset_ids: [] },
     statistic_type_id: type,
     statistic_type_version: settings.statistic_types.find(({ type_id }) => type_id === type)!.version,
@@ -198,6 +199,64 @@ test('a report counts in the sums, its hour, the facts and the file, until it is
   await expect(fact).toContainText('已撤销');
   await page.keyboard.press('Escape');
   expect((await summary()).sum).toBe(before.sum);
+});
+
+test('what others write is only text, in the page and in the file', async ({ corvale }) => {
+  const code = '<img src=x onerror=hacked=1>';
+  const [name, note, platform] = [`=1+1${code}`, `@2${code}`, `+3${code}`];
+  const write = { schema_version: 1, request_id: 'hostile' };
+  await corvale.request('小满', 'PUT', `groups/${EVENING}/members/${uidOf('小满')}`, { remark: name });
+  const settings = (await corvale.request('江晚', 'GET', `${hall}/settings`)) as HallGroupSettings;
+  const changes = { name: '-4<s onclick=x>', method: 'text', business_unit: 'record' };
+  const type = { ...write, base_version: settings.report.version, changes };
+  await corvale.request('江晚', 'POST', `${hall}/report/statistic-types`, type);
+  await report(corvale, 'remark', note, ['小满']);
+  const wish = { ...write, platform_name: platform, description: code };
+  const { application_id } = (await corvale.request(
+    '小满',
+    'POST',
+    'hall/guild/platform-applications',
+    wish,
+  )) as {
+    application_id: string;
+  };
+  corvale.control!.errands.act('guild', application_id, '通过');
+
+  const page = await openDataCenter(corvale);
+  await page.getByText('今日').click();
+  expect(await value(page, name, '-4<s onclick=x>')).toBe('0');
+  const { lines } = await exported(page);
+  expect(lines[0]).toContain(`,"'-4<s onclick=x>（条）"`);
+  expect(lines.some((line) => line.startsWith(`"'${name}",`))).toBe(true);
+  await rows(page).filter({ hasText: name }).first().getByRole('button').first().click();
+  await expect(dialog(page, '事实明细')).toContainText(note);
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: /^消息/ }).click();
+  await openChat(page, '晚风电台 · 八点档');
+  await page.getByRole('button', { name: '设置', exact: true }).last().click();
+  await page.getByRole('button', { name: '编辑厅信息' }).click();
+  await page.getByRole('button', { name: /^平台/ }).click();
+  await page.getByRole('option', { name: platform }).click();
+  await expect(page.getByRole('button', { name: /^平台/ })).toContainText(platform);
+  expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
+});
+
+test('the days of a preset are those of the time at which one asks', async ({ corvale }) => {
+  const page = await openDataCenter(corvale);
+  await page.getByText('今日').click();
+  const range = page.getByRole('button', { name: '选择时间' });
+  await expect(range).toHaveText('2026-03-01 00:00 至 2026-03-01 23:59');
+  // The hour, the day, the week and the month turn.
+  corvale.control!.advanceClock(4 * 3_600_000);
+  await page.clock.setFixedTime('2026-03-02T00:35:00+08:00');
+  await page.getByRole('button', { name: '刷新数据' }).click();
+  await expect(range).toHaveText('2026-03-02 00:00 至 2026-03-02 23:59');
+  await page.getByText('本周').click();
+  await expect(range).toHaveText('2026-03-02 00:00 至 2026-03-02 23:59');
+  await page.getByText('上周').click();
+  await expect(range).toHaveText('2026-02-23 00:00 至 2026-03-01 23:59');
+  await expect(rows(page).first()).toContainText('03/01 23:00-24:00');
 });
 
 test('whoever is taken out of an hour is missing in its row', async ({ corvale }) => {

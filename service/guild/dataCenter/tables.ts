@@ -138,7 +138,9 @@ function periodLabel(store: Store, fact: Fact): string {
   const beijing = (time: number) => new Date(time + 8 * HOUR).toISOString();
   const clock = (time: number) => beijing(time).slice(11, 16);
   const day = beijing(start).slice(5, 10).replace('-', '/');
-  return fact.slot_id ? `${day} ${clock(start)}-${clock(start + HOUR)}` : day;
+  // The last hour of a day ends at 24:00.
+  const end = clock(start + HOUR).replace('00:', '24:');
+  return fact.slot_id ? `${day} ${clock(start)}-${end}` : day;
 }
 
 /** Sums of the whole range; the change compares its last day, as far as it has come, with the day before. */

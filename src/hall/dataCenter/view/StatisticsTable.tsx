@@ -56,7 +56,9 @@ export function StatisticsTable({ vm }: { vm: DataCenterVM }) {
                     channel={new Channel(row.uid, ChannelTypePerson)}
                     className="zr-hall-data-center-person"
                   />
-                  {nameOf(row)}
+                  <span className="zr-hall-data-center-name" title={nameOf(row)}>
+                    {nameOf(row)}
+                  </span>
                 </span>
               </td>
               {daily && (
