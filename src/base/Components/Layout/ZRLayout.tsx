@@ -1,4 +1,5 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useState } from 'react';
+import { isStepBack } from '../../Utils/isStepBack';
 import { ZRViewQueue } from '../ViewQueue/ZRViewQueue';
 import './layout.css';
 
@@ -18,6 +19,13 @@ interface ZRLayoutProps {
 function screenSize(): ScreenSize {
   const width = document.getElementById('root')?.clientWidth ?? window.innerWidth;
   return width <= 640 ? ScreenSize.small : ScreenSize.normal;
+}
+
+/** By its own way back: a page may have to stay until its work is done. */
+function leavePage(event: KeyboardEvent): void {
+  if (!isStepBack(event)) return;
+  const back = '.zr-viewqueue-view:not([inert]) .zr-viewqueue-header-back';
+  event.currentTarget.querySelector<HTMLElement>(back)?.click();
 }
 
 /** The main window's frame: tab column, left pane, right pane. */
@@ -58,7 +66,8 @@ export function ZRLayout({
     <div className="zr-layout">
       <div className="zr-layout-tab">{onRenderTab(size)}</div>
       <main className={`zr-layout-content${open ? ' zr-layout-open' : ''}`}>
-        <div className={`zr-layout-content-left${open ? ' zr-conversation-open' : ''}`}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the key that goes a step back */}
+        <div className={`zr-layout-content-left${open ? ' zr-conversation-open' : ''}`} onKeyDown={leavePage}>
           <ZRViewQueue onContext={onLeftContext}>{contentLeft}</ZRViewQueue>
         </div>
         <div className="zr-layout-content-right">

@@ -1,7 +1,7 @@
 import { Button } from 'antd';
 import { Component, type KeyboardEvent, type ReactElement, type ReactNode } from 'react';
 import type { RouteContext, RouteContextOptions } from '../../Service/Route';
-import { isComposing } from '../../Utils/isComposing';
+import { isStepBack } from '../../Utils/isStepBack';
 import { Guard } from '../Look/Guard';
 import { IconButton } from '../Look/IconButton';
 import { ZRViewQueue } from '../ViewQueue/ZRViewQueue';
@@ -94,8 +94,7 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
 
   /** One step at a time: whoever shows this page closes it with the next press. */
   private readonly pressed = (event: KeyboardEvent) => {
-    const isOwn = event.currentTarget.contains(event.target as Node);
-    if (event.key !== 'Escape' || isComposing(event) || !isOwn || this.configs.length === 0) return;
+    if (!isStepBack(event) || this.configs.length === 0) return;
     event.stopPropagation();
     this.pop();
   };

@@ -26,6 +26,7 @@ import { channelNeedsChatPwdUnlock } from '../../Service/ChatPwdLock';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import type { ConversationPageProps } from '../../Service/EndpointCommon';
 import { ZRApp } from '../../Service/ZRApp';
+import { isStepBack } from '../../Utils/isStepBack';
 import { useRedraw } from '../../Utils/useRedraw';
 import { ChatHeader } from './ChatHeader';
 import './chatContentPage.css';
@@ -111,12 +112,8 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
     panel.current?.focus({ preventScroll: true });
     return () => opener?.focus({ preventScroll: true });
   }, [settingsOpen]);
-  const pressed = ({ key, nativeEvent, currentTarget, target }: KeyboardEvent<HTMLDivElement>) => {
-    // Dialogs that the settings open are below them in the tree of views, and have this key for themselves.
-    const isOwn = currentTarget.contains(target as Node) && !nativeEvent.isComposing;
-    // Nor does the panel go with the Escape that took back what somebody typed into one of its fields.
-    if (nativeEvent.defaultPrevented) return;
-    if (key === 'Escape' && isOwn) setSettingsOpen(false);
+  const pressed = (event: KeyboardEvent) => {
+    if (isStepBack(event)) setSettingsOpen(false);
   };
 
   // The same element until something of it changes: what happens around the messages doesn't draw them.
