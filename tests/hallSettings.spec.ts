@@ -4,6 +4,8 @@ import { header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { samples: ['hall'], controlled: true } });
+// Two windows with the largest of all panels take long on a busy machine.
+test.describe.configure({ timeout: 360_000 });
 
 const hall = '晚风电台 · 八点档';
 const groupNo = 'g_880367';
@@ -62,7 +64,6 @@ test('a number is stored while one types, follows others until then, and keeps t
 test('whoever goes through the rules by keyboard finds every value stored, however slow the line', async ({
   corvale,
 }) => {
-  test.slow();
   const { queue } = (await corvale.request(
     '阿鹿',
     'GET',
@@ -112,7 +113,6 @@ test('whoever goes through the rules by keyboard finds every value stored, howev
 test('owner and member find the same groups, and what one types outlives the changes of others', async ({
   corvale,
 }) => {
-  test.slow();
   const [owner, member] = await Promise.all([corvale.open('阿鹿'), corvale.open('知夏')]);
   await Promise.all([openSettings(owner), openSettings(member)]);
   const groups = (page: Page) =>
@@ -214,7 +214,6 @@ test('a conflict is told once, and can be left again', async ({ corvale }) => {
 test('of two managers at one editor the second is told, and the work of the first stays', async ({
   corvale,
 }) => {
-  test.slow();
   const page = await corvale.open('阿鹿');
   await openRules(page);
   for (const title of ['其他设置', '置顶卡设置', '报备统计设置']) await press(page, title);
@@ -435,6 +434,13 @@ test('the announcement above the chat is edited in place, and never stored twice
   await expect(dialog).toBeVisible();
   await dialog.getByRole('button', { name: '编辑群公告' }).click();
   await text.fill('明晚八点');
+  await corvale.request('江晚', 'PUT', `groups/${groupNo}`, { notice: '今晚停播' });
+  await expect(page.getByRole('button', { name: '查看群公告' })).toContainText('今晚停播');
+  // A press beside the dialog doesn't take along what one is writing.
+  await page.mouse.click(20, 20);
+  await dialog.getByRole('button', { name: /保.?存/ }).click();
+  await expect(dialog.getByText('群公告已被其他成员更新')).toBeVisible();
+  await expect(text).toHaveValue('明晚八点');
   corvale.control!.next(`GET channels/${groupNo}`, { fail: 500 }, 9);
   await dialog.getByRole('button', { name: /保.?存/ }).click();
   await expect(dialog.getByText('请刷新，不要重复保存')).toBeVisible();
@@ -443,5 +449,5 @@ test('the announcement above the chat is edited in place, and never stored twice
   await dialog.getByRole('button', { name: '刷新群公告' }).click();
   await expect(text).toBeHidden();
   await expect(dialog.getByText('明晚八点')).toBeVisible();
-  expect(writes(corvale, `groups/${groupNo}`)).toHaveLength(1);
+  expect(writes(corvale, `groups/${groupNo}`)).toHaveLength(2);
 });

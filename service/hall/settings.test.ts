@@ -34,7 +34,9 @@ it('members read everything and change nothing, in ordinary groups too', async (
     expect(Object.values(read.permissions)).toEqual(Array(6).fill(false));
     const options = await member.ask<HallSettingsOptions>('GET', `hall/groups/${no}/settings/options`);
     expect(options.body.options_version).toBe(read.options_version);
-    expect((await member.ask('GET', `hall/groups/${no}/settings/public`)).status).toBe(200);
+    const shown = await member.ask('GET', `hall/groups/${no}/settings/public`);
+    expect(shown).toMatchObject({ status: 200, body: { welcome_text: '' } });
+    expect(shown.body).not.toHaveProperty('member_leave_notice_text');
     expect(read.top_card.types.map(({ type_id }) => type_id)).toContain(builtInTypeID(no, 'charm'));
   }
   const ordinary = 'hall/groups/g_700501';

@@ -79,7 +79,13 @@ export function settingsView(store: Store, uid: string, groupNo: string): HallGr
 
 export function publicView(store: Store, uid: string, groupNo: string): HallPublicSetting {
   const can_edit_public_setting = !!store.member(groupNo, uid)?.role;
-  return { ...hallOf(store, groupNo).public, permissions: { can_edit_public_setting } };
+  const { member_leave_notice_text, ...rest } = hallOf(store, groupNo).public;
+  return {
+    ...rest,
+    // Absent until somebody has written one: pages then show what is said without it.
+    ...(member_leave_notice_text && { member_leave_notice_text }),
+    permissions: { can_edit_public_setting },
+  };
 }
 
 /** Refuses a settings write that was based on something older. */
