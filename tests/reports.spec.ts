@@ -1,5 +1,5 @@
-import type { Page } from '@playwright/test';
-import { uidOf } from '../service/seed/people.ts';
+import type { Page, Request } from '@playwright/test';
+import { type SeedName, uidOf } from '../service/seed/people.ts';
 import { chat, header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
@@ -22,6 +22,28 @@ const feed = async (corvale: Corvale) =>
   ((await corvale.request('阿鹿', 'GET', `hall/groups/${EVENING}/report-submissions`)) as Feed).items.map(
     ({ submission }) => submission,
   );
+
+interface Booking {
+  cycle_id: string;
+  queue_version: string;
+  memberships: { uid: string; membership_id: string; version: string }[];
+}
+
+/** The round that people sign up for now. */
+async function bookingOf(corvale: Corvale, groupNo: string): Promise<Booking> {
+  const path = `hall/groups/${groupNo}/runtime-context`;
+  const context = (await corvale.request('白榆', 'GET', path)) as { booking_binding: { cycle: Booking } };
+  return context.booking_binding.cycle;
+}
+
+async function signUp(corvale: Corvale, name: SeedName, groupNo: string): Promise<void> {
+  const { cycle_id, queue_version } = await bookingOf(corvale, groupNo);
+  await corvale.request(name, 'POST', `hall/groups/${groupNo}/queue-cycles/${cycle_id}/memberships`, {
+    schema_version: 1,
+    request_id: `sign-up-${groupNo}`,
+    expected_version: queue_version,
+  });
+}
 
 async function startReport(page: Page, files: string[]): Promise<void> {
   await openChat(page, hall);
@@ -164,62 +186,140 @@ test('two who plan the same hours don’t overwrite each other, and sign-ups dis
   );
   await other.getByRole('button', { name: '开始时间' }).click();
   await other.getByRole('option', { name: '7', exact: true }).click();
-  const { booking_binding } = (await corvale.request(
-    '知夏',
-    'GET',
-    `hall/groups/${EVENING}/runtime-context`,
-  )) as {
-    booking_binding: { cycle: { cycle_id: string; queue_version: string } };
-  };
-  const { cycle_id, queue_version } = booking_binding.cycle;
-  await corvale.request('知夏', 'POST', `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships`, {
-    schema_version: 1,
-    request_id: 'sign-up',
-    expected_version: queue_version,
-  });
+  const reads = () => requests(corvale, 'GET', `${EVENING}/overview`).length;
+  const before = reads();
+  await signUp(corvale, '知夏', EVENING);
   await expect(other.locator('.zr-hall-lineup-entry').filter({ hasText: '知夏' })).toBeVisible();
+  await expect.poll(reads).toBeGreaterThanOrEqual(before + 2);
   await expect(other.getByRole('button', { name: '开始时间' })).toContainText('7');
 });
 
-test('signing up in all favourite halls looks again before it sends', async ({ corvale }) => {
-  await corvale.request('知夏', 'PUT', `hall/favorite-groups/${EVENING}`);
+test('signing up in 45 favourite halls goes by twenties, and what failed can be tried again', async ({
+  corvale,
+}) => {
+  const ask = (method: string, path: string, body: object) =>
+    corvale.request('知夏', method, path, { schema_version: 1, request_id: path, ...body });
+  const makeHall = async () => {
+    const members = ['阿鹿', '白榆'].map((name) => uidOf(name as SeedName));
+    const { group_no: no } = (await ask('POST', 'group/create', { members })) as { group_no: string };
+    await ask('PUT', `hall/groups/${no}/mode`, { base_version: '1', changes: { enabled: true } });
+    const hours = { gear_type: 'normal', start_minute: 0, end_minute: 0 };
+    await ask('POST', `hall/groups/${no}/gears`, { ...hours, host_uids: [uidOf('阿鹿')] });
+    await ask('PUT', `hall/favorite-groups/${no}`, {});
+  };
+  const favorites = async () => {
+    const { items } = (await corvale.request('知夏', 'GET', 'hall/favorite-groups')) as {
+      items: { group_no: string }[];
+    };
+    return items.map(({ group_no }) => group_no);
+  };
+  for (const no of await favorites()) await corvale.request('知夏', 'DELETE', `hall/favorite-groups/${no}`);
+  for (let count = 0; count < 44; count += 1) await makeHall();
+  await ask('PUT', `hall/favorite-groups/${EVENING}`, {});
+  const halls = await favorites();
+  expect(halls).toHaveLength(45);
+
   const page = await corvale.open('知夏');
-  await openChat(page, hall);
+  let [checking, most] = [0, 0];
+  const count = (by: number) => (request: Request) => {
+    if (!request.url().includes('/runtime-context')) return;
+    checking += by;
+    most = Math.max(most, checking);
+  };
+  page.on('request', count(1));
+  page.on('requestfinished', count(-1));
+  page.on('requestfailed', count(-1));
+  corvale.control!.next('/runtime-context', { delay: 30 }, 45);
   await page.getByRole('tab', { name: '排档收藏' }).click();
   await button(page, '一键排档').click();
   const dialog = page.getByRole('dialog', { name: '一键排档' });
-  const send = dialog.getByRole('button', { name: '确定执行（1）' });
-  await expect(send).toBeEnabled();
-  const { booking_binding } = (await corvale.request(
-    '白榆',
-    'GET',
-    `hall/groups/${EVENING}/runtime-context`,
-  )) as {
-    booking_binding: {
-      cycle: {
-        cycle_id: string;
-        queue_version: string;
-        memberships: { uid: string; membership_id: string; version: string }[];
-      };
-    };
-  };
-  const { cycle_id, queue_version, memberships } = booking_binding.cycle;
-  const own = memberships.find(({ uid }) => uid === uidOf('白榆'))!;
-  await corvale.request(
-    '白榆',
-    'DELETE',
-    `hall/groups/${EVENING}/queue-cycles/${cycle_id}/memberships/${own.membership_id}`,
-    {
-      schema_version: 1,
-      request_id: 'cancel',
-      expected_version: queue_version,
-      membership_version: own.version,
-    },
-  );
-  await send.click();
+  const send = (halls: number) => dialog.getByRole('button', { name: `确定执行（${halls}）` });
+  await expect(send(45)).toBeEnabled();
+  expect(most).toBe(5);
+
+  // Between look and press somebody signs up.
+  const sent = () => requests(corvale, 'POST', 'hall/batch/queue-entries');
+  await signUp(corvale, '白榆', halls[7]);
+  await send(45).click();
   await expect(page.getByText('部分群聊的排档状态已更新，请重新确认')).toBeVisible();
-  expect(requests(corvale, 'POST', 'hall/batch/')).toEqual([]);
-  await send.click();
-  await expect(page.getByText('已完成 1 个群聊')).toBeVisible();
-  await expect(page.locator('.zr-hall-lineup-entry').filter({ hasText: '知夏' })).toBeVisible();
+  expect(sent()).toEqual([]);
+
+  // And once more while the halls are on their way.
+  const held = corvale.control!.next('hall/batch/queue-entries', 'hold');
+  await send(45).click();
+  await held.matched;
+  await signUp(corvale, '白榆', halls[3]);
+  held.release();
+  await expect(page.getByText('成功 44 个，失败 1 个')).toBeVisible();
+  const chunks = sent().map(({ body }) => (body as { items: { group_no: string }[] }).items);
+  expect(chunks.map(({ length }) => length)).toEqual([20, 20, 5]);
+  expect(chunks.flat().map(({ group_no }) => group_no)).toEqual(halls);
+  await expect(dialog.getByRole('button', { pressed: true })).toHaveCount(1);
+  await send(1).click();
+  await expect(send(1)).toBeEnabled();
+  await send(1).click();
+  await expect(page.getByText('已完成 45 个群聊')).toBeVisible();
+  expect(sent()).toHaveLength(4);
+});
+
+test('an open chat shows what was done in many halls, also without news from the service', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('知夏');
+  await openChat(page, hall);
+  await expect(page.locator('.zr-hall-lineup-entry').first()).toBeVisible();
+  const reads = () =>
+    ['overview', 'runtime-context'].map((path) => requests(corvale, 'GET', `${EVENING}/${path}`).length);
+  await page.waitForLoadState('networkidle');
+  const [overviews, contexts] = reads();
+  await page.evaluate((groupNo) => {
+    const detail = { groupNos: [groupNo], action: 'batch-queue' };
+    window.dispatchEvent(new CustomEvent('zr-hall:batch-action-completed', { detail }));
+  }, EVENING);
+  await expect.poll(reads).toEqual([overviews + 1, contexts + 1]);
+});
+
+test('the header’s buttons answer while a hall isn’t read yet, and where it is off', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  corvale.control!.next(`${EVENING}/overview`, 'hold');
+  await openChat(page, hall);
+  await action(page, 'report').click();
+  await expect(page.getByText('排档信息正在加载，请稍后重试')).toBeVisible();
+  await openChat(page, '潮汐练声房');
+  await expect(async () => {
+    await action(page, 'report').click();
+    await expect(page.getByText('当前群聊未开启排档功能')).toBeVisible({ timeout: 500 });
+  }).toPass();
+});
+
+test.describe('with six weeks of reports', () => {
+  test.use({
+    serviceOptions: { controlled: true, samples: ['hall', 'reports'], startAt: at('20:35:00') },
+  });
+
+  test('only rows of the type chosen last show, at Beijing’s times', async ({ corvale }) => {
+    const page = await corvale.open('阿鹿', { context: { timezoneId: 'America/Los_Angeles' } });
+    await openChat(page, hall);
+    const path = /^GET .*report-submissions$/;
+    corvale.control!.next(path, { delay: 2000 });
+    await button(page, '排档功能').click();
+    await page.getByRole('menuitem', { name: '所有报备' }).click();
+    await page.getByRole('button', { name: '报备类型' }).click();
+    await page.getByRole('menuitemradio', { name: '备注' }).click();
+    const rows = page.getByRole('dialog').getByRole('listitem');
+    const allRemarks = async () => {
+      await expect(rows.first()).toBeVisible();
+      const types = await rows.locator('footer > span').allInnerTexts();
+      expect(new Set(types.map((type) => type.split(' ')[0]))).toEqual(new Set(['备注']));
+    };
+    await allRemarks();
+    await expect
+      .poll(() => requests(corvale, 'GET', '/report-submissions').map(({ status }) => status))
+      .toEqual([200, 200]);
+    await allRemarks();
+
+    // All were written in the evening.
+    const times = await rows.locator('footer > small').allInnerTexts();
+    expect(times.filter((time) => !/ (19|2[0-3]):/.test(time))).toEqual([]);
+  });
 });

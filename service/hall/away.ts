@@ -2,6 +2,7 @@ import { HallErrorCode } from '../../src/hall/core/records/common.ts';
 import type { HallLeaveCapability } from '../../src/hall/core/records/runtime.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
+import { openOldLeave } from '../reports/rows.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { denied, missing } from './access.ts';
@@ -31,7 +32,8 @@ export function leaveCapability(
   const reason = () => {
     if (!enabled) return 'feature_disabled';
     if (!round) return 'hall_not_running';
-    if (openAways(store, groupNo).some((away) => away.uid === uid)) return 'already_away';
+    const isAway = openAways(store, groupNo).some((away) => away.uid === uid);
+    if (isAway || openOldLeave(store, uid, groupNo, now)) return 'already_away';
     if (round.occurrence.host_uids.includes(uid)) return 'occurrence_host';
     return servedPlace(store, uid, groupNo, now) ? '' : 'membership_required';
   };

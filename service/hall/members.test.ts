@@ -151,6 +151,8 @@ it('a schedule fills free hours only, and changes from the next day on', async (
   const path = `gear-schedules/${evening.schedule_id}`;
   expect((await post(manager, path, change, 'PUT')).status).toBe(200);
   expect((await post(manager, path, change, 'PUT')).status).toBe(409);
+  // Pages read the list again after such an answer, so a schedule that is gone gives it, too.
+  expect((await post(manager, 'gear-schedules/gone', change, 'PUT')).status).toBe(409);
   expect(await hosts()).toEqual(before);
   service.control.advanceClock(DAY);
   expect(await hosts()).toEqual([uidOf('小满')]);

@@ -1,10 +1,11 @@
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
 import type { HallGearSchedule } from '../../src/hall/core/records/reports.ts';
 import type { Fields } from '../http/fields.ts';
+import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
-import { invalid, missing } from './access.ts';
+import { invalid } from './access.ts';
 import { replan } from './clock.ts';
 import { beijingDay, dayStart, lengthOf, MINUTE, occurrenceOn } from './rounds.ts';
 import { hallRows, type Schedule } from './rows.ts';
@@ -86,7 +87,10 @@ export function createSchedule(service: Service, groupNo: string, fields: Fields
 
 function scheduleOf(store: Store, groupNo: string, id: string, version: unknown): Schedule {
   const schedule = hallRows(store).schedules.get(id);
-  if (schedule?.group_no !== groupNo) throw missing('固定排档不存在');
+  // Whoever still sees it has to read the list again, as after any change of somebody else's.
+  if (schedule?.group_no !== groupNo) {
+    throw new Refusal('固定排档已被删除', 409, { code: HallErrorCode.settingsConflict });
+  }
   expectVersion(schedule, version, HallErrorCode.settingsConflict);
   return schedule;
 }

@@ -15,6 +15,7 @@ import type {
   HallTask,
 } from '../../src/hall/core/records/runtime.ts';
 import { wornAppearance } from '../decorations/rows.ts';
+import { openOldLeave } from '../reports/rows.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { missing } from './access.ts';
@@ -281,6 +282,7 @@ export function overviewView(service: Service, uid: string, groupNo: string): Ha
   const serving = roundAt(store, groupNo, now);
   const next = nextRound(store, groupNo, now);
   const away = openAways(store, groupNo).find((one) => one.uid === uid);
+  const report = openOldLeave(store, uid, groupNo, now);
   return {
     hall_enabled: hallOf(store, groupNo).mode.enabled,
     server_time: iso(now),
@@ -302,7 +304,18 @@ export function overviewView(service: Service, uid: string, groupNo: string): Ha
         }
       : null,
     active_away: away ? awayView(away, now) : null,
-    active_report: null,
+    active_report: report
+      ? {
+          status: 'active',
+          report_id: report.report_id,
+          report_no: report.report_no,
+          uid,
+          reported_at: iso(report.reported_at),
+          deadline_at: iso(report.deadline_at),
+          returned_at: null,
+          version: report.version,
+        }
+      : null,
     current_gear: serving ? gearView(store, serving, now) : null,
     next_gear: next ? gearView(store, next, now) : null,
   };

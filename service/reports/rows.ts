@@ -2,6 +2,7 @@ import type { DecimalText, Version } from '../../src/hall/core/records/common.ts
 import type { HallStatisticMethod } from '../../src/hall/core/records/settings.ts';
 import { Groups } from '../hall/rows.ts';
 import { perStore } from '../store/perStore.ts';
+import type { Store } from '../store/Store.ts';
 
 /** Times are milliseconds. */
 
@@ -56,3 +57,15 @@ export const reportRows = perStore((store) => {
     byGroup,
   };
 });
+
+/** The leave of somebody that is kept in the old form and goes on. */
+export function openOldLeave(
+  store: Store,
+  uid: string,
+  groupNo: string,
+  now: number,
+): Readonly<OldReport> | undefined {
+  return reportRows(store)
+    .byGroup.oldReports.of(groupNo)
+    .find((report) => report.uid === uid && report.status === 'active' && now < report.deadline_at);
+}

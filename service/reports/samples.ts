@@ -9,7 +9,7 @@ import type { Service } from '../Service.ts';
 import { uidOf } from '../seed/people.ts';
 import { keepOldReport } from './oldReports.ts';
 import { keepReport } from './reports.ts';
-import { reportRows } from './rows.ts';
+import { type OldReport, reportRows } from './rows.ts';
 import { numericValue } from './values.ts';
 
 const DAYS = 42;
@@ -66,16 +66,24 @@ export function addReports(service: Service): void {
     }
   }
 
-  const old = (uid: string, report_type: string, report_count: number, days: number, cancelled = false) =>
+  const old = (
+    uid: string,
+    report_type: string,
+    report_count: number,
+    days: number,
+    status: OldReport['status'] = 'returned',
+  ) => {
+    // Eleven minutes are left of the one that goes on.
+    const reported_at = now - (status === 'active' ? 4 * MINUTE : days * DAY);
     keepOldReport(service, {
-      ...{ uid, report_type, report_count, group_no: EVENING },
-      status: cancelled ? 'cancelled' : 'returned',
-      reported_at: now - days * DAY,
-      deadline_at: now - days * DAY + 15 * MINUTE,
-      returned_at: cancelled ? 0 : now - days * DAY + 9 * MINUTE,
+      ...{ uid, report_type, report_count, group_no: EVENING, status, reported_at },
+      deadline_at: reported_at + 15 * MINUTE,
+      returned_at: status === 'returned' ? reported_at + 9 * MINUTE : 0,
     });
+  };
+  old(uidOf('糯米'), 'all_mic', 1, 0, 'active');
   old(uidOf('知夏'), 'all_mic', 1, 3);
   old(uidOf('小满'), 'lights_out', 2, 9);
-  old(uidOf('白榆'), 'black_mic', 1, 24, true);
+  old(uidOf('白榆'), 'black_mic', 1, 24, 'cancelled');
   old(uidOf('糯米'), 'lights_out', 3, 38);
 }

@@ -42,12 +42,6 @@ export function useMenu<Anchor extends HTMLElement>(onOpenChange?: (open: boolea
       document.removeEventListener('keydown', typed, true);
     };
   }, [open, setOpen]);
-  return {
-    open,
-    anchorRef,
-    menuRef,
-    show: () => setOpen(true),
-    toggle: () => setOpen(!open),
-    close: () => setOpen(false),
-  };
+  const close = useCallback(() => setOpen(false), [setOpen]);
+  return { open, anchorRef, menuRef, show: () => setOpen(true), toggle: () => setOpen(!open), close };
 }

@@ -3,7 +3,6 @@ import { type DragEvent, useEffect, useId, useRef, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { HallStatisticMethod } from '../../core/records/settings';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../../lineup/useMenu';
 import {
   REPORT_IMAGE_RULES,
   REPORT_TEXT_RULES,
@@ -11,6 +10,7 @@ import {
   validateReportImages,
   validateReportText,
 } from '../submit/draft';
+import { useChoiceMenu } from '../useChoiceMenu';
 import './choices.css';
 import './reportDraftForm.css';
 import './reportPictures.css';
@@ -143,7 +143,7 @@ interface CountFieldProps {
 }
 
 function CountField({ count, disabled, onChange }: CountFieldProps) {
-  const { open, anchorRef, menuRef, show, toggle, close } = useMenu<HTMLButtonElement>();
+  const { open, anchorRef, menuRef, show, toggle, close } = useChoiceMenu();
   const shown = open && !disabled;
   useEffect(() => {
     if (disabled) close();

@@ -8,7 +8,7 @@ import { ChannelTypePerson } from '../../../im/wire';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
 import { HallSearchField } from '../../core/views/HallSearchField';
-import { useMenu } from '../../lineup/useMenu';
+import { useChoiceMenu } from '../useChoiceMenu';
 import { ReportSubmissionImages } from './ReportSubmissionImages';
 import type { ReportRecordRow, ReportRecordType } from './rows';
 import '../panel/choices.css';
@@ -138,7 +138,7 @@ interface TypeFilterProps {
 }
 
 function TypeFilter({ types, value, disabled, onChange }: TypeFilterProps) {
-  const { open, anchorRef, menuRef, toggle, close } = useMenu<HTMLButtonElement>();
+  const { open, anchorRef, menuRef, toggle, close } = useChoiceMenu();
   const options = [{ id: '', name: '全部' }, ...types];
   const chosen = options.find(({ id }) => id === value)?.name ?? '全部';
   return (

@@ -4,7 +4,7 @@ import { toast } from '../../../base/Components/Look/toast';
 import type { RunBusy } from '../../../base/Utils/useBusy';
 import { useRedraw } from '../../../base/Utils/useRedraw';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { hallRequestErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { LegacyReport, ReportSubmission } from '../../core/records/reports';
 import type { HallStatisticType } from '../../core/records/settings';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
@@ -50,6 +50,7 @@ export function ReportRecords(props: ReportRecordsProps) {
   useRedraw(vm.subscribe);
   useEffect(() => () => vm.didUnMount(), [vm]);
   useEffect(() => vm.show({ unready, isFeed, seesAll }), [vm, unready, isFeed, seesAll]);
+  const revocation = useRef<HallRequestAttempt>(undefined);
 
   const write = (send: () => Promise<unknown>, done: string) =>
     void run(
@@ -60,7 +61,11 @@ export function ReportRecords(props: ReportRecordsProps) {
         vm.reload();
         onChanged();
       },
-      (failure) => toast.error(hallRequestErrorText(failure)),
+      (failure) => {
+        toast.error(hallRequestErrorText(failure));
+        // Somebody else was quicker: the row would be refused again and again.
+        if ([403, 404, 409].includes(HallApiError.from(failure).status)) vm.reload();
+      },
     );
 
   const actOnOld =
@@ -125,8 +130,11 @@ export function ReportRecords(props: ReportRecordsProps) {
         <RevokeSubmission
           {...governing}
           report={target.report}
-          onRevoke={(reason, requestId) => {
+          onRevoke={(reason) => {
             const { report_id, version } = target.report;
+            // Sent again unchanged, even from a form opened anew, it is the same revocation.
+            revocation.current = attemptFor(revocation.current, [report_id, version, reason].join('\0'));
+            const { requestId } = revocation.current;
             write(
               () => repository.revokeReportSubmission(groupNo, report_id, version, reason, requestId),
               '报备已撤销',
@@ -187,12 +195,11 @@ interface Governing {
 
 interface RevokeSubmissionProps extends Governing {
   report: ReportSubmission;
-  onRevoke: (reason: string, requestId: string) => void;
+  onRevoke: (reason: string) => void;
 }
 
 function RevokeSubmission({ report, onRevoke, ...rest }: RevokeSubmissionProps) {
   const [reason, setReason] = useState('');
-  const attempt = useRef<HallRequestAttempt>(undefined);
   return (
     <ReportRevokeForm
       {...rest}
@@ -201,12 +208,7 @@ function RevokeSubmission({ report, onRevoke, ...rest }: RevokeSubmissionProps) 
       status={statusLabel(report.status)}
       reason={reason}
       onReasonChange={setReason}
-      onConfirm={() => {
-        const given = reason.trim();
-        // Sent again unchanged, it is the same revocation.
-        attempt.current = attemptFor(attempt.current, [report.report_id, report.version, given].join('\0'));
-        onRevoke(given, attempt.current.requestId);
-      }}
+      onConfirm={() => onRevoke(reason.trim())}
     />
   );
 }

@@ -62,14 +62,18 @@ function HostSettings({ vm, overview, onClose }: HostSettingsProps) {
   const [isWide, setIsWide] = useState(false);
   const gear = useRef(overview.current_gear);
   gear.current = overview.current_gear;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other hosts or hours run now; sign-ups change nothing here
+  const isList = view === 'list';
+  // Other hosts or hours run now. Whoever is choosing something keeps that: the list is read afterwards.
+  const running = JSON.stringify([session_id, version]);
+  const read = useRef('');
+  const isIdle = isList && !picker && !saving;
   useEffect(() => {
-    setPicker(undefined);
+    if (!isIdle || read.current === running) return;
+    read.current = running;
     setIsWide(false);
     void vm.load(gear.current);
-  }, [vm, session_id, version]);
+  }, [vm, isIdle, running]);
 
-  const isList = view === 'list';
   const dismiss = () => {
     if (saving) return;
     setPicker(undefined);

@@ -284,6 +284,7 @@ export class HostSettingsVM extends ProviderListener {
       if (this.gone) return;
       this.takeSchedules(items);
       if (kind === 'update' && this.selected) this.pick(this.selected);
+      else if (kind === 'update') this.view = 'list';
       toast.warning(warning);
     } catch (error) {
       if (!this.gone) toast.error(`固定排档已更新，但刷新失败：${hallRequestErrorText(error)}`);

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { HallGearType } from '../../core/records/reports';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../../lineup/useMenu';
+import { useChoiceMenu } from '../useChoiceMenu';
 import type { HostSettingsVM } from './HostSettingsVM';
 import {
   gearTypeNames,
@@ -130,7 +130,7 @@ interface HourFieldProps {
 }
 
 function HourField({ side, clock, off, onChange }: HourFieldProps) {
-  const { open, anchorRef, menuRef, toggle, close } = useMenu<HTMLButtonElement>();
+  const { open, anchorRef, menuRef, toggle, close } = useChoiceMenu();
   const label = side === 'start' ? '开始时间' : '结束时间';
   return (
     <>
@@ -209,7 +209,7 @@ interface TypeFieldProps {
 }
 
 function TypeField({ type, off, onChange }: TypeFieldProps) {
-  const { open, anchorRef, menuRef, toggle, close } = useMenu<HTMLButtonElement>();
+  const { open, anchorRef, menuRef, toggle, close } = useChoiceMenu();
   return (
     <>
       <button

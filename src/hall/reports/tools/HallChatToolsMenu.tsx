@@ -232,6 +232,9 @@ function Tools({ groupNo }: { groupNo: string }) {
     if (!isRead) reload();
   };
 
+  // Another window left, or the answer to leaving was lost: there is nothing to confirm any more.
+  if (panel === 'leave' && active && !acting) setPanel(undefined);
+
   if (!overview) return null;
   const banner = session && (
     <HallAwayBanner
