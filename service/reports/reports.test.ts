@@ -73,6 +73,21 @@ it.each([
   expect(numericValue(method, value)).toBe(counted);
 });
 
+it('a leave of the old form is one like any other until its member comes back', async () => {
+  const peer = await service.login('糯米');
+  const overview = async () => (await peer.ask<HallRuntimeOverview>('GET', at('overview'))).body;
+  const { active_report: report, leave_capability } = await overview();
+  expect([report?.status, leave_capability?.disabled_reason]).toEqual(['active', 'already_away']);
+  const { report_id, version } = report!;
+  const back = () =>
+    peer.ask('POST', at(`reports/${report_id}/actions/return`), {
+      request_id: newID(),
+      report_version: version,
+    });
+  expect([(await back()).status, (await back()).status]).toEqual([200, 409]);
+  expect((await overview()).active_report).toBeNull();
+});
+
 it('a report sent again, even after its hour, is one report with its pictures', async () => {
   const first = await upload(owner, undefined, 'same');
   expect((await upload(owner, undefined, 'same')).body).toEqual(first.body);
@@ -164,19 +179,4 @@ it('revokes once, against the version that was seen', async () => {
   const nameless = { ...body, request_id: newID(), items: [items[0], { report_type: 'all_mic' }] };
   expect((await me.ask('POST', 'hall/batch/reports', nameless)).status).toBe(400);
   expect(await count()).toBe(before);
-});
-
-it('a leave of the old form is one like any other until its member comes back', async () => {
-  const peer = await service.login('糯米');
-  const overview = async () => (await peer.ask<HallRuntimeOverview>('GET', at('overview'))).body;
-  const { active_report: report, leave_capability } = await overview();
-  expect([report?.status, leave_capability?.disabled_reason]).toEqual(['active', 'already_away']);
-  const { report_id, version } = report!;
-  const back = () =>
-    peer.ask('POST', at(`reports/${report_id}/actions/return`), {
-      request_id: newID(),
-      report_version: version,
-    });
-  expect([(await back()).status, (await back()).status]).toEqual([200, 409]);
-  expect((await overview()).active_report).toBeNull();
 });
