@@ -4,6 +4,7 @@ import type { PeriodRef, SettlementCycle, WindowKind } from '../../src/hall/core
 import { settlementPeriodEnd, settlementPeriodStart } from '../../src/hall/finance/periods.ts';
 import { beijingDay, DAY, dayStart, HOUR, iso } from '../hall/rounds.ts';
 import { hallRows } from '../hall/rows.ts';
+import { perStore } from '../store/perStore.ts';
 import type { Store } from '../store/Store.ts';
 import { financeRows, type RuleSet } from './rows.ts';
 
@@ -62,6 +63,9 @@ export const mayKnow = ({ uid: newcomer }: Period, { uid, scope }: { uid: string
 /** The day that a period counts for is its last one. */
 export const attributionDay = ({ end }: Pick<Period, 'end'>) => beijingDay(end - 1);
 
+/** What has begun keeps its rules, so a year of it is worked out once: until the hall gets another set of rules. */
+const begun = perStore(() => new Map<string, Period[]>());
+
 /** All that counts for days from `from` to before `to`, as far as it has begun by `now`. */
 export function periodsIn(
   store: Store,
@@ -71,29 +75,32 @@ export function periodsIn(
   now: number,
   cycles: readonly SettlementCycle[] = [],
 ): Period[] {
+  const sets = financeRows(store).by.ruleSets.of(groupNo).length;
+  const known = begun(store);
+  const once = (key: string, start: number, find: () => Period[]): Period[] => {
+    const name = `${groupNo}|${sets}|${key}|${start}`;
+    const found = known.get(name) ?? find();
+    if (start < now) known.set(name, found);
+    return found;
+  };
   const periods: Period[] = [];
   for (const cycle of cycles.length ? cycles : CYCLES) {
-    let period = calendarPeriod(store, groupNo, cycle, dayStart(from));
-    for (
-      ;
-      period.start < Math.min(dayStart(to), now + 1);
-      period = calendarPeriod(store, groupNo, cycle, period.end)
-    )
-      if (period.rules.length) periods.push(period);
+    let start = settlementPeriodStart(iso(dayStart(from)), cycle);
+    while (start < Math.min(dayStart(to), now + 1)) {
+      const [period] = once(cycle, start, () => [calendarPeriod(store, groupNo, cycle, start)]);
+      if (period!.rules.length) periods.push(period!);
+      start = period!.end;
+    }
   }
-  if (!cycles.length) periods.push(...windowsIn(store, groupNo, from, to, now));
-  const inRange = periods.filter((period) => attributionDay(period) >= from && attributionDay(period) < to);
-  return inRange.sort((a, b) => a.end - b.end || a.ref.localeCompare(b.ref));
-}
-
-function windowsIn(store: Store, groupNo: string, from: number, to: number, now: number): Period[] {
-  const windows: Period[] = [];
-  for (let day = from - 1; day < to; day++) windows.push(...nightsOf(store, groupNo, day));
-  for (const { uid, entered_at } of newcomersOf(store, groupNo)) {
-    const window = newcomerWindow(store, groupNo, uid, entered_at);
-    if (window) windows.push(window);
+  if (!cycles.length) {
+    for (let day = from - 1; day < to; day++)
+      periods.push(...once('night', dayStart(day), () => nightsOf(store, groupNo, day)));
+    periods.push(...newcomerWindowsOf(store, groupNo));
   }
-  return windows.filter((window) => window.start <= now);
+  const [first, end] = [dayStart(from), dayStart(to)];
+  return periods
+    .filter((period) => period.start <= now && period.end > first && period.end <= end)
+    .sort((a, b) => a.end - b.end || (a.ref < b.ref ? -1 : 1));
 }
 
 /** One window a day for each pair of hours that the rules name. */
@@ -123,6 +130,11 @@ function nightsOf(store: Store, groupNo: string, day: number): Period[] {
 
 const newcomersOf = (store: Store, groupNo: string) =>
   [...hallRows(store).visitors.values()].filter(({ group_no }) => group_no === groupNo);
+
+const newcomerWindowsOf = (store: Store, groupNo: string) =>
+  newcomersOf(store, groupNo).flatMap(
+    ({ uid, entered_at }) => newcomerWindow(store, groupNo, uid, entered_at) ?? [],
+  );
 
 function newcomerWindow(store: Store, groupNo: string, uid: string, start: number): Period | undefined {
   const set = ruleSetAt(store, groupNo, dayStart(beijingDay(start)));

@@ -18,7 +18,7 @@ import { beijingDay, DAY, dayStart, iso } from '../hall/rounds.ts';
 import type { Service } from '../Service.ts';
 import { centsOf, moneyText } from './money.ts';
 import { currentRules, mayKnow, type Period, periodRef, periodsIn } from './periods.ts';
-import { resultOf } from './settlements.ts';
+import { type Result, resultOf } from './settlements.ts';
 import { ownRows, pageIn } from './settlementViews.ts';
 
 export interface ReportQuery {
@@ -46,7 +46,6 @@ interface Amounts {
 }
 
 interface Settled {
-  period: Period;
   ref: PeriodRef;
   /** Everybody who counts for the reader. */
   people: Amounts[];
@@ -74,19 +73,21 @@ export function reportOf(service: Service, query: ReportQuery): WholeReport {
   const rosterOf = rosterCounter(service, query);
   const range = rangeOf(service, query, rosterOf, startDate, endDate);
   const earned = earnedBy(range.settled);
+  // Several halls are asked for their sums; what lies behind those is asked hall by hall, and is long for a year.
+  const isOverview = query.groupNos.length > 1;
   const report: WholeReport = {
     start_date: startDate,
     end_date: endDate,
     totals: range.totals,
     categories: categoriesOf(earned),
-    members: membersOf(earned),
+    members: membersOf(earned).map((member) => (isOverview ? { ...member, period_refs: [] } : member)),
     buckets: range.buckets,
     groups: query.groupNos.map((group_no) => {
-      const settled = range.settled.filter(({ period }) => period.group_no === group_no);
+      const settled = range.settled.filter(({ ref }) => ref.group_no === group_no);
       const roster = rosterOf([group_no], dayOf(startDate), dayOf(endDate));
-      return { group_no, totals: totalsOf(settled, roster), roster, periods: settled.map(({ ref }) => ref) };
+      return { group_no, totals: totalsOf(settled, roster), roster, periods: [] };
     }),
-    periods: range.settled.map(({ ref }) => ref),
+    periods: isOverview ? [] : range.settled.map(({ ref }) => ref),
   };
   if (!comparison) return report;
   const shift = { previous_week: -7, previous_day: -1 }[comparison];
@@ -130,10 +131,10 @@ function rangeOf(
     );
     if (!periods.length) return daysWithoutRules(service, groupNo, from, to);
     return periods.map((period) => {
-      const { status, revision, members } = resultOf(store, period)!;
-      const people = ownRows(amountsOf(members), query.scope, query.uid);
-      const ref = periodRef(period, status, revision);
-      return { period, ref, people, total: sum(people.map(({ total }) => total)) };
+      const settled = settledOf(period, resultOf(store, period)!);
+      if (query.scope === 'all') return settled;
+      const people = ownRows(settled.people, query.scope, query.uid);
+      return { ...settled, people, total: sum(people.map(({ total }) => total)) };
     });
   });
   const issuedOn = new Map<string, bigint>();
@@ -162,7 +163,7 @@ function daysWithoutRules({ store, clock }: Service, group_no: string, from: num
       ...{ group_no, ref: `daily|${start}`, kind: 'calendar', cycle: 'daily', start, end },
       rules: [],
     };
-    return { period, ref: periodRef(period, 'no_rules', '0'), people: [] };
+    return { ref: periodRef(period, 'no_rules', '0'), people: [] };
   });
 }
 
@@ -187,21 +188,22 @@ function bucketsOf(from: number, to: number, granularity: FinanceGranularity): [
 
 /** Counts different people with a settled hour, whatever they earned by it. Reads the facts once for all buckets. */
 function rosterCounter({ store }: Service, { groupNos, scope, uid: reader }: ReportQuery) {
-  const people = new Map<string, Set<string>>();
+  const halls = new Map<string, Map<string, Set<string>>>();
   for (const groupNo of groupNos) {
+    const people = new Map<string, Set<string>>();
+    halls.set(groupNo, people);
     for (const { revoked, source_type, business_date, uid } of factsOf(store, groupNo)) {
       if (revoked || source_type !== FactSource.settledHour || (scope === 'mine' && uid !== reader)) continue;
-      const key = `${groupNo}|${business_date}`;
-      const known = people.get(key);
+      const known = people.get(business_date);
       if (known) known.add(uid);
-      else people.set(key, new Set([uid]));
+      else people.set(business_date, new Set([uid]));
     }
   }
-  return (halls: string[], from: number, to: number): FinanceRoster => {
+  return (groups: string[], from: number, to: number): FinanceRoster => {
     const counted = new Set<string>();
     for (const date of datesIn(from, to)) {
-      for (const groupNo of halls) {
-        for (const uid of people.get(`${groupNo}|${date}`) ?? []) counted.add(uid);
+      for (const groupNo of groups) {
+        for (const uid of halls.get(groupNo)?.get(date) ?? []) counted.add(uid);
       }
     }
     return { count: counted.size };
@@ -224,9 +226,9 @@ function totalsOf(settled: Settled[], roster: FinanceRoster): FinanceTotals {
 }
 
 /** Issued settlements never change, so each is added up once. */
-const addedUp = new WeakMap<SettlementMember[], Amounts[]>();
+const addedUp = new WeakMap<SettlementMember[], Settled>();
 
-function amountsOf(members: SettlementMember[]): Amounts[] {
+function settledOf(period: Period, { status, revision, members }: Result): Settled {
   const known = addedUp.get(members);
   if (known) return known;
   const people = members.map(({ uid, display_name, total, lines }) => {
@@ -236,8 +238,10 @@ function amountsOf(members: SettlementMember[]): Amounts[] {
     }
     return { uid, display_name, total: centsOf(total), categories: [...categories] };
   });
-  addedUp.set(members, people);
-  return people;
+  const ref = periodRef(period, status, revision);
+  const settled = { ref, people, total: sum(people.map(({ total }) => total)) };
+  if (status === 'issued') addedUp.set(members, settled);
+  return settled;
 }
 
 /** One row for each person in each hall. */

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
 import { formatDecimalText } from '../../base/Utils/decimals';
 import type { FinanceBucket } from '../core/records/finance';
 import {
@@ -26,8 +26,15 @@ interface FinanceTrendChartProps {
 
 let financeTrendChartCounter = 0;
 
-/** Money and people over time. Each point can be reached with the pointer and with the keyboard. */
-export function FinanceTrendChart({ buckets, comparison, showLegend = true }: FinanceTrendChartProps) {
+/**
+ * Money and people over time. Each point can be reached with the pointer and with the keyboard. A year has hundreds of
+ * them, so it's drawn anew for other data only.
+ */
+export const FinanceTrendChart = memo(function FinanceTrendChart({
+  buckets,
+  comparison,
+  showLegend = true,
+}: FinanceTrendChartProps) {
   const [id] = useState(() => `zr-finance-trend-${++financeTrendChartCounter}`);
   const plot = useRef<HTMLDivElement>(null);
   const frame = useFrame(plot);
@@ -124,7 +131,7 @@ export function FinanceTrendChart({ buckets, comparison, showLegend = true }: Fi
       )}
     </fieldset>
   );
-}
+});
 
 function useFrame(plot: React.RefObject<HTMLDivElement | null>): ChartFrame {
   const [size, setSize] = useState({ width: 1248, height: 302 });
@@ -181,7 +188,9 @@ function Axes({ chart, frame }: { chart: ReturnType<typeof layOutTrend>; frame: 
 function Series({ series, id, active }: { series: TrendSeries; id: string; active?: TrendPoint }) {
   const { range, metric, points, zeroY } = series;
   const runs = splitPresentRuns(points);
-  const radiusOf = (point: TrendPoint) => (point === active ? 6 : point.isolated ? 5 : 3);
+  const isLarge = (point: TrendPoint) => point === active || point.isolated;
+  const shown = runs.flat();
+  const dots = shown.flatMap((point) => (isLarge(point) ? [] : `M${point.x} ${point.y}h0`)).join('');
   return (
     <g className={`zr-finance-trend-series is-${metric} is-${range}`}>
       {range === 'current' &&
@@ -198,9 +207,13 @@ function Series({ series, id, active }: { series: TrendSeries; id: string; activ
       {active && points.includes(active) && (
         <line className="is-guide" x1={active.x} x2={active.x} y1={active.y} y2={zeroY} />
       )}
-      {runs.flat().map((point) => (
-        <circle key={point.key} cx={point.x} cy={point.y} r={radiusOf(point)} />
-      ))}
+      <g className="is-dots">
+        <path d={dots} />
+        <path d={dots} />
+        {shown.filter(isLarge).map((point) => (
+          <circle key={point.key} cx={point.x} cy={point.y} r={point === active ? 6 : 5} />
+        ))}
+      </g>
     </g>
   );
 }
