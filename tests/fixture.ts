@@ -94,8 +94,9 @@ export const test = base.extend<Fixtures>({
         return service.control;
       },
       async restart() {
+        const startAt = service.control?.now() ?? serviceOptions.startAt;
         await service.stop();
-        service = await start({ ...options, port: service.port });
+        service = await start({ ...options, startAt, port: service.port });
       },
       token: login,
       openLoggedOut: (options = {}) => open(options, []),

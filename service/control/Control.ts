@@ -85,6 +85,11 @@ export class Control {
     this.service.sockets.ackDelay = ms;
   }
 
+  /** By the service's clock. */
+  now(): number {
+    return this.service.clock.now();
+  }
+
   /** Moves the service's clock and does what becomes due; pages keep their own time. */
   advanceClock(ms: number): void {
     this.service.clock.advance(ms);
