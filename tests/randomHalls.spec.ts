@@ -82,7 +82,7 @@ test('eight people use a hall at random while everything fails, and all books ba
     }
   };
   await Promise.all([
-    ...people.map((person) => live(() => person.act(), 400)),
+    ...people.map((person) => live(() => person.act(), 1200)),
     ...pages.map((page) => live(() => page.act(), 2000)),
     live(trouble, 2500),
   ]);

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
-import { afterPaint } from '../base/Components/Conversation/afterPaint';
+import { useEffect } from 'react';
+import { usePainted } from '../base/Components/Conversation/afterPaint';
 import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
 import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
@@ -86,8 +86,7 @@ function registerPage(id: string, title: string, icon: IconName, sort: number, o
 
 /** The messages come first: a panel over them takes as long to draw as they do. */
 function Lineup({ groupNo }: { groupNo: string }) {
-  const [painted, setPainted] = useState(false);
-  useEffect(() => afterPaint(() => setPainted(true)), []);
+  const painted = usePainted();
   return painted && <LineupPanel groupNo={groupNo} />;
 }
 

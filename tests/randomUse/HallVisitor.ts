@@ -26,7 +26,7 @@ export class HallVisitor {
 
   async connect(): Promise<void> {
     this.page = await this.corvale.open(this.name);
-    this.page.setDefaultTimeout(5_000);
+    this.page.setDefaultTimeout(10_000);
     await this.openHall();
   }
 

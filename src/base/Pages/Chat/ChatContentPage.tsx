@@ -2,7 +2,6 @@ import {
   type KeyboardEvent,
   type ReactElement,
   useCallback,
-  useDeferredValue,
   useEffect,
   useMemo,
   useRef,
@@ -13,6 +12,7 @@ import type { Channel, ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import { ChannelSetting } from '../../Components/ChannelSetting/ChannelSetting';
 import { ChatPwdUnlock } from '../../Components/ChatPwd/ChatPwdUnlock';
+import { usePainted } from '../../Components/Conversation/afterPaint';
 import { Conversation } from '../../Components/Conversation/Conversation';
 import { Failed } from '../../Components/Look/States';
 import {
@@ -85,7 +85,7 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
   const [leaveCapability, setLeaveCapability] = useState<HallLeaveCapability>();
   const chatBg = useChatBg(channel);
   // The settings load with the page, but not before the messages are there.
-  const settled = useDeferredValue(true, false);
+  const settled = usePainted();
 
   useEffect(() => {
     const onLeave = ({ detail }: CustomEvent<Partial<HallLeaveCapability>>) => {
