@@ -64,12 +64,12 @@ interface Slot {
 interface Options {
   client: Pick<DecorationApiClient, 'resolveAppearances' | 'getRevisions' | 'getRelease' | 'getEquipped'>;
   getAccountUID: () => string;
-  /** Draws bubbles with a geometry of their own. */
+  /** Draws bubbles with a geometry of their own, once it can. */
   renderBubble?: (
     release: DecorationRelease,
     poster: string,
     playbackKey: string,
-  ) => Pick<DecorationAppearance, 'render' | 'layout'>;
+  ) => Promise<Pick<DecorationAppearance, 'render' | 'layout'>>;
   renderSprite?: (
     release: DecorationRelease,
     atlas: string,
@@ -430,7 +430,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     const { ref, proof, deadline } = slot;
     const { renderBubble, renderSprite } = this.options;
     const isSprite = proof && ref?.renderer === 'sprite_animation' && renderSprite;
-    const isComplete = slot.poster && (!isSprite || slot.atlas || slot.value?.layout);
+    const isComplete = slot.value && (!isSprite || slot.atlas || slot.value.layout);
     if (isComplete) slot.assetRetryAt = 0;
     const isEarly = slot.assetRetryAt > Date.now();
     if (!ref || isComplete || isEarly || !this.isActive(slot) || !run.isCurrent()) return;
@@ -456,15 +456,16 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
       if (!isCurrent()) return;
       if (isSprite && !release.manifest.sprite?.nine_slice) throw refused('a bubble must be able to stretch');
       const version = appearanceVersionKey(ref);
-      const isNew = !slot.poster;
       const url = slot.poster?.url ?? (await hold(release, 'poster'));
       if (!url) return;
-      if (isNew) this.publish(slot, { url, version });
-      slot.assetRetryAt = 0;
       const playbackKey = JSON.stringify([this.uid, slot.key, release.manifest_hash]);
-      if (proof && release.manifest.schema_version === 2 && renderBubble) {
-        this.publish(slot, { url, version, ...renderBubble(release, url, playbackKey) });
-      } else if (isSprite && !slot.atlas) {
+      const isSkin = proof && release.manifest.schema_version === 2 && renderBubble;
+      // The text takes the colours of the skin, so it can't be read before that is drawn.
+      const skin = isSkin && (await renderBubble(release, url, playbackKey));
+      if (!isCurrent()) return;
+      if (!slot.value) this.publish(slot, { url, version, ...skin });
+      slot.assetRetryAt = 0;
+      if (isSprite && !skin && !slot.atlas) {
         const atlas = await hold(release, 'atlas');
         if (atlas) this.publish(slot, { url, version, render: isSprite(release, atlas, url, playbackKey) });
       }

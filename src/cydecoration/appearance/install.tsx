@@ -28,11 +28,12 @@ const Animation = lateView(
 );
 
 /** A worn bubble around the text of a message. */
-export function renderBubble(
+export async function renderBubble(
   release: DecorationRelease,
   poster: string,
   playbackKey: string,
-): Pick<DecorationAppearance, 'render' | 'layout'> {
+): Promise<Pick<DecorationAppearance, 'render' | 'layout'>> {
+  await BubbleArt.load();
   const { bubble } = release.manifest;
   return {
     render: ({ mirrored }) => (

@@ -40,6 +40,7 @@ describe('the appearance service', () => {
   let service: DecorationAppearanceService;
   /** Lets files wait until it is resolved. */
   let filesArrive: Promise<void> | undefined;
+  let canDraw: boolean;
   const onPublicRevision = vi.fn();
 
   const available = (ref = refOf(release)): Partial<MessageAppearanceResolution> => ({
@@ -59,11 +60,15 @@ describe('the appearance service', () => {
     revisions = [];
     released = 0;
     filesArrive = undefined;
+    canDraw = true;
     service = new DecorationAppearanceService({
       getAccountUID: () => uid,
       onPublicRevision,
       random: () => 0,
-      renderBubble: () => ({ layout: () => ({}) }),
+      renderBubble: async () => {
+        if (!canDraw) throw new Error('no script');
+        return { layout: () => ({}) };
+      },
       renderSprite: () => () => null,
       acquire: async (_release, slot) => {
         await filesArrive;
@@ -119,6 +124,16 @@ describe('the appearance service', () => {
     worn = () => ({ state: 'none', appearance: null });
     await pass(50_000);
     expect([last(), released]).toEqual([null, 1]);
+  });
+
+  it('leaves a bubble plain until its skin can be drawn', async () => {
+    canDraw = false;
+    const { last } = watch();
+    await pass();
+    expect(last()).toBeNull();
+    canDraw = true;
+    await pass(3000);
+    expect([last()?.url, batches.length]).toEqual(['blob:primary', 1]);
   });
 
   it('asks rarely about what the service gives no answer to', async () => {
