@@ -2,8 +2,10 @@ import { useEffect, useState } from 'react';
 import type { DecorationApiClient } from '../api/DecorationApiClient';
 import type { DecorationItem } from '../api/records';
 import { acquireDecorationAsset, type DecorationAssetHandle } from '../files/assetCache';
+import { serviceOrigin } from '../files/serviceOrigin';
 import type { DecorationSlot } from '../release/selectLayer';
 import type { DecorationRelease } from '../release/types';
+import { validateDecorationRelease } from '../release/validate';
 
 const SOONEST_RETRY = 250;
 
@@ -29,6 +31,8 @@ export function useItemImage(
     let handle: DecorationAssetHandle | undefined;
     let timer: ReturnType<typeof setTimeout>;
     const load = async (release: DecorationRelease) => {
+      // Whatever shows the picture draws by what the release says.
+      if (!validateDecorationRelease(release, serviceOrigin())) return fail();
       const got = await acquireDecorationAsset(release, slot, gone.signal);
       if (gone.signal.aborted || !got.url) got.release();
       else handle = got;
