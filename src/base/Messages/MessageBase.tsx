@@ -177,7 +177,7 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
       >
         {selecting && (
           <div className="zr-message-base-checkBox" style={{ marginBottom: bottom }}>
-            <Checkbox checked={message.checked} onCheck={nothing} />
+            <Checkbox checked={message.checked} label={this.choiceLabel()} onCheck={nothing} />
           </div>
         )}
         <div
@@ -204,7 +204,9 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
                 onContextMenu={this.showMenu}
               >
                 {appearance && <DecorationAppearanceLayer appearance={appearance} mirrored={send} />}
-                <div className="zr-message-base-content">{children}</div>
+                <div className="zr-message-base-content" data-sender={this.unseenSender()}>
+                  {children}
+                </div>
               </div>
               {send && failed && <ResendMark onResend={this.resend} />}
             </div>
@@ -213,6 +215,18 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
         </div>
       </div>
     );
+  }
+
+  /** Those who can't see the row hear who wrote it, unless a name stands above it. */
+  private unseenSender(): string | undefined {
+    const { message } = this.props;
+    if (this.needSenderName() || message.contentType <= 0) return undefined;
+    return `${message.send ? '我' : this.senderName(message.from)}：`;
+  }
+
+  private choiceLabel(): string {
+    const { message } = this.props;
+    return `选择${this.senderName(message.from)}：${message.message.shownContent.conversationDigest}`;
   }
 
   private startsRun(): boolean {

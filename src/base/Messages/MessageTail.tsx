@@ -22,18 +22,23 @@ export function MessageTail({ message, timeStyle, statusStyle }: MessageTailProp
       <span className="messageTime" style={timeStyle}>
         {` ${clockText(message.timestamp)}`}
       </span>
-      {message.send && (
-        <span className="messageStatus" style={statusStyle}>
-          {'  '}
-          {statusIcon(message)}
-        </span>
-      )}
+      {message.send && drawStatus(message, statusStyle)}
     </span>
   );
 }
 
-function statusIcon({ status, readedCount }: MessageWrap) {
-  if (status === MessageStatus.Fail) return null;
-  if (status === MessageStatus.Wait) return pending;
-  return readedCount >= 1 ? read : succeeded;
+function drawStatus(message: MessageWrap, style?: CSSProperties) {
+  const [icon, label] = statusOf(message);
+  return (
+    <span className="messageStatus" style={style} role="img" aria-label={label}>
+      {'  '}
+      {icon}
+    </span>
+  );
+}
+
+function statusOf({ status, readedCount }: MessageWrap) {
+  if (status === MessageStatus.Fail) return [null, '发送失败'] as const;
+  if (status === MessageStatus.Wait) return [pending, '发送中'] as const;
+  return readedCount >= 1 ? ([read, '已读'] as const) : ([succeeded, '已发送'] as const);
 }

@@ -29,7 +29,8 @@ describe('size of pictures', () => {
 });
 
 describe('spacing of runs', () => {
-  // The senders of the row above, of the row itself and of the row below; "-" is no row, "" a date row.
+  // The senders of the row above, of the row itself and of the row below; "-" is no row, "" a date row, "x" a message
+  // that was taken back.
   it.each([
     ['- a -', { top: 0, right: 0, bottom: 20, left: 20 }],
     ['- a a', { top: 0, right: 0, bottom: 20, left: 20 }],
@@ -40,10 +41,13 @@ describe('spacing of runs', () => {
     ['a a b', { top: 5, right: 0, bottom: 20, left: 20 }],
     ['a a ', { top: 5, right: 0, bottom: 20, left: 20 }],
     ['me me me', { top: 5, right: 10, bottom: 0, left: 0 }],
+    ['a a ax', { top: 5, right: 0, bottom: 20, left: 20 }],
+    ['ax a -', { top: 0, right: 0, bottom: 0, left: 20 }],
     ['a me me', { top: 0, right: 10, bottom: 0, left: 0 }],
   ])('"%s"', (senders, spacing) => {
     const [before, fromUID, after] = senders.split(' ');
-    const neighbour = (uid: string) => (uid === '-' ? undefined : { fromUID: uid });
+    const neighbour = (uid: string) =>
+      uid === '-' ? undefined : { fromUID: uid.replace('x', ''), revoke: uid.endsWith('x') };
     const row = {
       fromUID,
       send: fromUID === 'me',

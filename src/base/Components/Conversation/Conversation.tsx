@@ -21,7 +21,7 @@ import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
 import { failureMessage } from '../../Utils/Failure';
 import { iconAssetCssUrl } from '../../Utils/iconAssetCssUrl';
-import { isComposing } from '../../Utils/isComposing';
+import { isStepBack } from '../../Utils/isStepBack';
 import { keepFocus } from '../../Utils/keepFocus';
 import { ContextMenus, type ContextMenusContext, type ContextMenusData } from '../ContextMenus/ContextMenus';
 import { Failed, Loading } from '../Look/States';
@@ -277,6 +277,7 @@ export class Conversation
     const { fromUID } = message;
     if (fromUID !== ZRApp.loginInfo.uid) this.input?.addMention(fromUID, titleOf(fromUID));
     this.vm.change({ currentReplyMessage: message });
+    this.write();
   }
 
   insertText(text: string): void {
@@ -363,11 +364,10 @@ export class Conversation
   private readonly endSelection = () => this.vm.setEditOn(false);
 
   private readonly stepBack = (event: KeyboardEventOf) => {
-    const { currentTarget, target, key } = event;
-    // Dialogs of the tools are below the chat only in the tree of views.
-    if (key !== 'Escape' || isComposing(event) || !currentTarget.contains(target as Node)) return;
+    if (!isStepBack(event)) return;
     if (this.vm.currentReplyMessage) this.endReply();
     else if (this.vm.editOn) this.endSelection();
+    else if ((event.target as Element).closest(`#${ElementID.messages}`)) this.write();
     else return;
     event.stopPropagation();
   };
@@ -494,6 +494,7 @@ export class Conversation
             context={this}
             messages={vm.messages}
             selecting={vm.editOn}
+            announces={vm.announces}
             onScroll={this.handleScroll}
             onSight={this.onSight}
           />

@@ -64,6 +64,8 @@ export class ConversationVM extends ProviderListener {
   showScrollToBottomBtn = false;
   /** The end of the list is in sight, or nearly: only then does it follow what comes. */
   isNearEnd = true;
+  /** New messages are read out, pages that were asked for aren't. */
+  announces = false;
   selectMessage?: Message;
   selectUID = '';
   currentReplyMessage?: Message;
@@ -366,6 +368,7 @@ export class ConversationVM extends ProviderListener {
     const isJustWritten = row.status === MessageStatus.Wait;
     const follows = isJustWritten || this.isNearEnd;
     const isShown = this.pages.add(row);
+    this.announces = true;
     if (follows && !this.editOn && this.pages.rows.length > MOST_ROWS) this.pages.keepNewest(KEPT_ROWS);
     // Seen as soon as it is drawn: a badge would only flash.
     if (isShown && (row.send || (follows && !document.hidden))) this.read.seen(row.messageSeq);
@@ -421,6 +424,7 @@ export class ConversationVM extends ProviderListener {
     const row = typing && !this.showScrollToBottomBtn ? this.newTypingRow() : undefined;
     if (!row && !this.typingRow) return;
     this.typingRow = row;
+    this.announces = false;
     const follows = row && this.isNearEnd;
     if (this.isOpen) this.refreshMessages(() => follows && this.list?.scrollToEnd(false));
   };
@@ -476,6 +480,7 @@ export class ConversationVM extends ProviderListener {
 
   private showPage(drawn?: () => void): void {
     this.isDrawing = true;
+    this.announces = false;
     this.refreshMessages(() => {
       drawn?.();
       this.pageShown();

@@ -44,6 +44,7 @@ async function draw(rows: MessageWrap[], selecting = false): Promise<number[]> {
         context={context}
         messages={messages}
         selecting={selecting}
+        announces={false}
         onScroll={nothing}
         onSight={nothing}
       />,

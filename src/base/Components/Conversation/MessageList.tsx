@@ -1,5 +1,5 @@
-import { createRef, PureComponent } from 'react';
-import { ConversationClass, ElementID } from '../../Messages/styleNames';
+import { createRef, type KeyboardEvent, type MouseEvent, PureComponent } from 'react';
+import { ConversationClass, ElementID, RowClass } from '../../Messages/styleNames';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import type { MessageWrap } from '../../Service/Model';
 import type { MessageListHandle } from './ConversationVM';
@@ -16,6 +16,8 @@ interface MessageListProps {
   context: ConversationContext;
   messages: MessageWrap[];
   selecting: boolean;
+  /** What comes is read out to those who can't see it. */
+  announces: boolean;
   onScroll(beyond: Beyond): void;
   /** Other rows are in sight than before. */
   onSight(): void;
@@ -31,11 +33,14 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
   private sight?: IntersectionObserver;
   private readonly outOfSight = new Set<HTMLElement>();
   private skipTimer?: ReturnType<typeof setTimeout>;
+  /** Where the Tab key comes in: always the newest row. */
+  private entry?: HTMLElement;
 
   override componentDidMount() {
     this.scroll = new ListScroll(this.list.current!, this.rows.current!);
     this.sight = new IntersectionObserver((entries) => this.rowsMoved(entries), { root: this.list.current });
     for (const row of this.rows.current!.children) this.sight.observe(row);
+    this.moveEntry();
   }
 
   override getSnapshotBeforeUpdate(): Places {
@@ -44,6 +49,7 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
 
   override componentDidUpdate(_props: MessageListProps, _state: object, places: Places) {
     this.scroll.hold(places);
+    this.moveEntry();
   }
 
   override componentWillUnmount() {
@@ -116,14 +122,53 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
     this.outOfSight.clear();
   };
 
+  // By keyboard
+
+  private moveEntry(): void {
+    const newest = this.rows.current!.lastElementChild as HTMLElement | null;
+    if (!newest || newest === this.entry) return;
+    if (this.entry) this.entry.tabIndex = -1;
+    newest.tabIndex = 0;
+    this.entry = newest;
+  }
+
+  /** Arrows lead from message to message, Enter opens the menu of one or chooses it. */
+  private readonly pressed = (event: KeyboardEvent) => {
+    const { key, currentTarget } = event;
+    const target = event.target as Element;
+    const row = target.closest(`.${RowClass.item}`);
+    // Films have keys of their own, and dialogs of the cells are here only in the tree of views.
+    if (!row || !currentTarget.contains(row) || target.matches('video, input, textarea')) return;
+    if (key === 'Enter' && target === row) {
+      if (this.props.selecting) row.querySelector<HTMLElement>('[role="checkbox"]')?.click();
+      else openMenu(row);
+    } else if (key === 'ArrowUp') focusRow(row.previousElementSibling);
+    else if (key === 'ArrowDown') focusRow(row.nextElementSibling);
+    else return;
+    event.preventDefault();
+  };
+
+  /** The menu key, which asks for the menu of what has the focus. */
+  private readonly asked = (event: MouseEvent) => {
+    const row = event.target as Element;
+    if (row !== document.activeElement || !row.matches(`.${RowClass.item}`)) return;
+    event.preventDefault();
+    openMenu(row);
+  };
+
   override render() {
-    const { messages, selecting } = this.props;
+    const { messages, selecting, announces } = this.props;
     return (
       <div
         ref={this.list}
         id={ElementID.messages}
         className={ConversationClass.messages}
+        role="log"
+        aria-label="聊天记录"
+        aria-live={announces ? 'polite' : 'off'}
         onScroll={() => this.props.onScroll(this.beyond())}
+        onKeyDown={this.pressed}
+        onContextMenu={this.asked}
       >
         <div ref={this.rows}>
           {messages.map((message) => (
@@ -140,4 +185,19 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
       </div>
     );
   }
+}
+
+function focusRow(row: Element | null): void {
+  if (!(row instanceof HTMLElement)) return;
+  if (!row.hasAttribute('tabindex')) row.tabIndex = -1;
+  row.focus();
+}
+
+/** As a right click on its bubble would. */
+function openMenu(row: Element): void {
+  const bubble = row.querySelector('.zr-message-base-bubble');
+  if (!bubble) return;
+  const { left, top } = bubble.getBoundingClientRect();
+  const place = { clientX: left + 12, clientY: Math.max(top, 0) + 12 };
+  bubble.dispatchEvent(new window.MouseEvent('contextmenu', { bubbles: true, cancelable: true, ...place }));
 }

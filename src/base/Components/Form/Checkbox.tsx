@@ -3,12 +3,14 @@ import './form.css';
 
 export interface CheckboxProps {
   checked?: boolean;
+  /** What is chosen with it. */
+  label?: string;
   /** Without it the mark only shows the state of what surrounds it. */
   onCheck?: () => void;
 }
 
 /** A round check mark. */
-export function Checkbox({ checked = false, onCheck }: CheckboxProps) {
+export function Checkbox({ checked = false, label = '选择', onCheck }: CheckboxProps) {
   const className = `zr-checkbox${checked ? ' is-checked' : ''}`;
   const tick = checked ? <Icon name="check" size={14} /> : null;
   if (!onCheck) {
@@ -24,7 +26,7 @@ export function Checkbox({ checked = false, onCheck }: CheckboxProps) {
       type="button"
       role="checkbox"
       aria-checked={checked}
-      aria-label="选择"
+      aria-label={label}
       className={className}
       onClick={() => onCheck()}
     >
