@@ -209,6 +209,21 @@ it('hands a place on with its unfinished task', async () => {
   });
 });
 
+it('a task that went with its place isn’t owed again when what was passed for it is taken back', async () => {
+  await join(me, { entry_kind: 'task', task_value: '20.00' }, SONGS);
+  const path = `hall/groups/${SONGS}/tasks/mine`;
+  const { tasks_version } = (await me.ask('GET', path)).body;
+  await me.ask('POST', `${path}/actions/progress`, write({ task_value: '20', tasks_version }));
+  const place = placeOf(await booking(SONGS), me);
+  expect(place.task?.status).toBe('completed');
+  const body = { membership_version: place.version };
+  expect((await act(me, 'DELETE', `memberships/${place.membership_id}`, body, SONGS)).status).toBe(200);
+  const [{ progress_id, version }] = (await me.ask('GET', path)).body.progress_records;
+  const revoke = write({ progress_version: version });
+  await me.ask('POST', `${path}/progress-records/${progress_id}/actions/revoke`, revoke);
+  expect((await me.ask('GET', path)).body.summary).toMatchObject({ remaining_total: '0', today_total: '0' });
+});
+
 it('raises the own task only', async () => {
   await join(me, { entry_kind: 'task', task_value: '2.00' });
   const place = placeOf(await booking(), me);

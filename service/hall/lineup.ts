@@ -209,7 +209,7 @@ export class Lineup {
     this.changed();
   }
 
-  /** The place and its unfinished task go to somebody else together. */
+  /** The place and its task go to somebody else together. */
   transfer(place: HallQueueMembership, targetUID: string, away?: Away): void {
     const { cycle, uid, groupNo, service } = this;
     const manages = cycle.permissions.can_manage_queue;
@@ -228,9 +228,8 @@ export class Lineup {
       version: this.version(),
     });
     if (away) endAway(service, away, 'replaced');
-    const task = this.rows.tasks.get(before.task_id);
-    if (task?.status === 'pending') {
-      this.rows.tasks.patch(task.task_id, { uid: targetUID, version: this.version() });
+    if (before.task_id) {
+      this.rows.tasks.patch(before.task_id, { uid: targetUID, version: this.version() });
       for (const one of [before.uid, targetUID]) tasksChanged(service, groupNo, one);
     }
     this.put({
@@ -242,7 +241,6 @@ export class Lineup {
       card_id: '',
       top_card_type: '',
       weight: 0,
-      task_id: task?.status === 'pending' ? task.task_id : '',
     });
     const event = away && {
       event_type: 'hall.away.membership_replaced',

@@ -34,10 +34,11 @@ export function addTask(service: Service, uid: string, round: Round, value: stri
   return task_id;
 }
 
+/** Also one that was done: taking back what was passed for it must not make it owed again. */
 export function dropTask(service: Service, taskID: string): void {
   const { tasks } = hallRows(service.store);
   const task = tasks.get(taskID);
-  if (task?.status !== 'pending') return;
+  if (!task || task.status === 'void') return;
   tasks.patch(taskID, { status: 'void', version: String(service.store.next()) });
   tasksChanged(service, task.group_no, task.uid);
 }
