@@ -15,6 +15,8 @@ beforeAll(async () => {
   );
   mkdirSync(join(built, 'download'));
   writeFileSync(join(built, 'download/index.html'), '<!doctype html><title>下载</title>');
+  mkdirSync(join(built, 'assets'));
+  for (const name of ['assets/a-12345678.js', 'a.png']) writeFileSync(join(built, name), 'x'.repeat(5000));
   service = await startTestService({ page: { built } });
 });
 afterAll(async () => {
@@ -27,6 +29,16 @@ it('gives the page the settings beside it, but its own address', async () => {
   const window: { corvaleSettings?: object } = {};
   new Function('window', script)(window);
   expect(window.corvaleSettings).toMatchObject({ mapURL: 'https://map/', serviceURL: '' });
+});
+
+it.each([
+  ['the script of the page', '/assets/a-12345678.js', {}, 'gzip', 200],
+  ['a part of it', '/assets/a-12345678.js', { range: 'bytes=0-9' }, null, 206],
+  ['a picture', '/a.png', {}, null, 200],
+])('sends %s as small as it gets', async (_, path, headers: Record<string, string>, encoding, status) => {
+  const reply = await fetch(service.address + path, { headers });
+  expect([reply.headers.get('content-encoding'), reply.status]).toEqual([encoding, status]);
+  expect(await reply.text()).toBe('x'.repeat(headers.range ? 10 : 5000));
 });
 
 it('opens the download page at its folder', async () => {

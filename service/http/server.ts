@@ -5,6 +5,7 @@ import type { Control } from '../control/Control.ts';
 import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 import { sessionOf } from '../store/sessions.ts';
+import { compressReplies } from './compress.ts';
 import { Refusal } from './Refusal.ts';
 import { serveWebPages } from './webPages.ts';
 
@@ -58,6 +59,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
 
   // A reply says that something is done: it must be on disk by then.
   app.addHook('onSend', async () => service.store.flush());
+  compressReplies(app);
 
   app.register(multipart, { throwFileSizeLimit: false, limits: { files: 1, fields: 10 } });
   // Only for its `sendFile`, which also answers for parts of a film.

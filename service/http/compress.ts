@@ -1,0 +1,23 @@
+import { pipeline, Readable } from 'node:stream';
+import { createGzip } from 'node:zlib';
+import type { FastifyInstance } from 'fastify';
+
+/** Pictures, sound and films are small already. */
+const WORTH_IT = /^(text\/|application\/(json|javascript|wasm)|image\/svg)/;
+/** Below this a reply fits into one packet or two either way. */
+const SMALL = 2_000;
+
+/** Scripts and lists take a third of the time on slow lines. */
+export function compressReplies(app: FastifyInstance): void {
+  app.addHook('onSend', async ({ method, headers }, reply, payload) => {
+    // Parts of a file must stay those that were asked for.
+    if (method === 'HEAD' || reply.statusCode !== 200 || reply.hasHeader('content-encoding')) return payload;
+    if (!WORTH_IT.test(String(reply.getHeader('content-type')))) return payload;
+    const isText = typeof payload === 'string';
+    if ((isText && payload.length < SMALL) || !(isText || payload instanceof Readable)) return payload;
+    reply.header('vary', 'accept-encoding');
+    if (!/\bgzip\b/.test(headers['accept-encoding'] ?? '')) return payload;
+    reply.header('content-encoding', 'gzip').removeHeader('content-length').removeHeader('accept-ranges');
+    return pipeline(isText ? Readable.from([payload]) : payload, createGzip(), () => {});
+  });
+}
