@@ -78,6 +78,9 @@ test('a report whose answer was lost is sent again, and counts once', async ({ c
     { images: [{}, {}], member_uids: [uidOf('阿鹿'), uidOf('小满')] },
   ]);
   expect(requests(corvale, 'POST', '/report-assets')).toHaveLength(2);
+  const hour = 'start_at=2026-03-04T12:00:00Z&end_at=2026-03-04T13:00:00Z';
+  const facts = `hall/data-center/groups/${EVENING}/records?scope=all&metric_keys=all_mic&${hour}`;
+  expect(((await corvale.request('阿鹿', 'GET', facts)) as { items: unknown[] }).items).toHaveLength(2);
   // The chat tells of it once.
   await expect(page.locator('.zr-message-item').filter({ hasText: '全麦' })).toHaveCount(1);
 });
@@ -192,6 +195,41 @@ test('two who plan the same hours don’t overwrite each other, and sign-ups dis
   await expect(other.locator('.zr-hall-lineup-entry').filter({ hasText: '知夏' })).toBeVisible();
   await expect.poll(reads).toBeGreaterThanOrEqual(before + 2);
   await expect(other.getByRole('button', { name: '开始时间' })).toContainText('7');
+});
+
+test('a leave whose answer was lost is shown, and nothing is left to confirm', async ({ corvale }) => {
+  const page = await corvale.open('白榆');
+  await openChat(page, hall);
+  await expect(button(page, '排档功能')).toBeVisible();
+  await action(page, 'leave').click();
+  corvale.control!.next(/^POST .*away-sessions$/, 'lose');
+  await button(page, '确认离场').click();
+  await expect(page.getByLabel('当前离场状态')).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
+test.describe('before midnight', () => {
+  test.use({ serviceOptions: { controlled: true, samples: ['hall'], startAt: at('23:58:00') } });
+
+  test('a plan that somebody is changing outlives the hosts of the day', async ({ corvale }) => {
+    const page = await corvale.open('阿鹿');
+    await openChat(page, hall);
+    await button(page, '排档功能').click();
+    await page.getByRole('menuitem', { name: '主持人设置' }).click();
+    await page.getByText('06:00-12:00').click();
+    await page.getByRole('button', { name: '排档类型' }).click();
+    await page.getByRole('option', { name: '连档' }).click();
+    const plans = () => requests(corvale, 'GET', '/gear-schedules').length;
+    const before = plans();
+    corvale.control!.advanceClock(3 * 60_000);
+    await expect(page.getByText('00:00-01:00').first()).toBeVisible();
+    await expect(page.getByRole('button', { name: '排档类型' })).toContainText('连档');
+    expect(plans()).toBe(before);
+    await button(page, '确认').click();
+    await expect(page.getByText('固定排档设置已保存')).toBeVisible();
+    // Now the list is read for the new hosts.
+    await expect.poll(plans).toBeGreaterThan(before);
+  });
 });
 
 test('signing up in 45 favourite halls goes by twenties, and what failed can be tried again', async ({

@@ -270,6 +270,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
             <ReportMemberModal
               members={groupMembers}
               selected={members}
+              nameOf={nameOf}
               reading={membersReading}
               saving={saving}
               onReload={loadMembers}

@@ -8,6 +8,7 @@ import { MOST_REPORT_MEMBERS } from '../submit/draft';
 interface ReportMemberModalProps {
   members: HallGroupMember[];
   selected: string[];
+  nameOf: (uid: string) => string;
   reading: { loading: boolean; error: string };
   saving: boolean;
   onReload: () => void;
@@ -17,9 +18,11 @@ interface ReportMemberModalProps {
 
 /** Whom the report counts for. */
 export function ReportMemberModal(props: ReportMemberModalProps) {
-  const { members, reading, saving, onReload, onCancel, onConfirm } = props;
-  const [chosen, setChosen] = useState(props.selected);
+  const { members, selected, nameOf, reading, saving, onReload, onCancel, onConfirm } = props;
+  const [chosen, setChosen] = useState(selected);
   const [keyword, setKeyword] = useState('');
+  // Until all are read, at least those who are chosen already have their names.
+  const known = members.length ? members : selected.map((uid) => ({ uid, name: nameOf(uid), avatar: '' }));
   const remove = (uid: string) => setChosen(chosen.filter((other) => other !== uid));
   const toggle = (uid: string) => {
     if (chosen.includes(uid)) remove(uid);
@@ -29,7 +32,7 @@ export function ReportMemberModal(props: ReportMemberModalProps) {
   return (
     <HallModal title="选择报备成员" width={744} closable={false} busy={saving} onClose={onCancel}>
       <HallDualMemberPicker
-        items={members.map(({ uid, name, avatar }) => ({ id: uid, uid, name, avatar }))}
+        items={known.map(({ uid, name, avatar }) => ({ id: uid, uid, name, avatar }))}
         selectedIDs={chosen}
         keyword={keyword}
         disabled={saving}
