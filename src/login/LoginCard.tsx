@@ -72,6 +72,7 @@ export function LoginCard({ forms }: { forms: LoginForms }) {
               key="code"
               label="验证码"
               name="code"
+              aria-invalid={!!state.formError}
               value={state.smsCode}
               onText={(smsCode) => forms.change({ smsCode, formError: '' })}
               phone={state.phone}
@@ -95,6 +96,7 @@ export function LoginCard({ forms }: { forms: LoginForms }) {
               key="password"
               label="密码"
               name="password"
+              aria-invalid={!!state.formError}
               autoComplete="current-password"
               placeholder="请输入密码"
               secret="密码"
@@ -106,11 +108,6 @@ export function LoginCard({ forms }: { forms: LoginForms }) {
           </>
         )}
         <div className="zr-login-between">
-          {state.formError && (
-            <p className="zr-login-error" role="alert">
-              {state.formError}
-            </p>
-          )}
           <div className="zr-login-options">
             <Checkbox
               checked={state.rememberLogin}
@@ -124,6 +121,11 @@ export function LoginCard({ forms }: { forms: LoginForms }) {
               </button>
             )}
           </div>
+          {state.formError && (
+            <p className="zr-login-error" role="alert">
+              {state.formError}
+            </p>
+          )}
         </div>
         <Button className="zr-login-submit" type="primary" htmlType="submit" block disabled={!canSubmit}>
           {vm.loginLoading ? '登录中...' : '登录'}

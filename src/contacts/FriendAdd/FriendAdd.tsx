@@ -1,7 +1,7 @@
 import { Button } from 'antd';
 import { Search } from '../../base/Components/Form/Search';
 import { IconButton } from '../../base/Components/Look/IconButton';
-import { Failed, Loading } from '../../base/Components/Look/States';
+import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { QRCodeMy } from '../../base/Components/MeInfo/QRCodeMy';
 import { UserInfo } from '../../base/Components/UserInfo/UserInfo';
 import { ZRViewQueueHeader } from '../../base/Components/ViewQueue/ZRViewQueueHeader';
@@ -21,7 +21,7 @@ export function FriendAdd({ onBack }: FriendAddProps) {
 }
 
 function Page({ vm, onBack }: FriendAddProps & { vm: FriendAddVM }) {
-  const { keyword, result } = vm;
+  const { keyword, result, isUnknown } = vm;
   const { loading, error } = vm.search;
   const search = () => vm.searchUser();
   return (
@@ -34,13 +34,26 @@ function Page({ vm, onBack }: FriendAddProps & { vm: FriendAddVM }) {
           onChange={(text) => vm.setKeyword(text)}
           onEnterPress={search}
         />
-        <Button type="primary" size="large" disabled={loading || !keyword.trim()} onClick={search}>
+        {/* What was found has the page's filled button. */}
+        <Button
+          type={result ? 'default' : 'primary'}
+          size="large"
+          disabled={loading || !keyword.trim()}
+          onClick={search}
+        >
           搜索
         </Button>
       </div>
       <div className="zr-friendadd-result">
         {loading && <Loading text="正在搜索…" />}
         {error && <Failed message={error} retryText="重新搜索" onRetry={search} />}
+        {isUnknown && (
+          <Empty text="用户不存在！">
+            <Button size="small" onClick={search}>
+              重新搜索
+            </Button>
+          </Empty>
+        )}
         {result && (
           <UserInfo key={result.uid} uid={result.uid} vercode={result.vercode} variant="search-result" />
         )}

@@ -15,20 +15,21 @@ function search(text: string): { vm: FriendAddVM; done: Promise<void> } {
   return { vm, done: vm.searchUser() };
 }
 
-test.each<[string, () => Promise<Reply>, string]>([
-  ['somebody', async () => found, ''],
-  ['nobody', async () => ({ exist: 0 }), '用户不存在！'],
-  ['a user without a uid', async () => ({ exist: 1, data: { uid: '', vercode: '' } }), '用户不存在！'],
-  ['a refusal', () => Promise.reject({ msg: '搜索太频繁' }), '搜索太频繁'],
-  ['a failure without words', () => Promise.reject({}), '搜索失败，请重试'],
-])('a search that gives %s', async (_, reply, error) => {
+test.each<[string, () => Promise<Reply>, result: string | undefined, isUnknown: boolean, error: string]>([
+  ['somebody', async () => found, 'a', false, ''],
+  ['nobody', async () => ({ exist: 0 }), undefined, true, ''],
+  ['a user without a uid', async () => ({ exist: 1, data: { uid: '', vercode: '' } }), undefined, true, ''],
+  ['a refusal', () => Promise.reject({ msg: '搜索太频繁' }), undefined, false, '搜索太频繁'],
+  ['a failure without words', () => Promise.reject({}), undefined, false, '搜索失败，请重试'],
+])('a search that gives %s', async (_, reply, result, isUnknown, error) => {
   searchUser.mockImplementationOnce(reply);
   const { vm, done } = search(' 660101 ');
   await done;
   expect(searchUser).toHaveBeenLastCalledWith('660101');
-  expect([vm.search.error, vm.result?.uid, vm.search.loading]).toEqual([
+  expect([vm.result?.uid, vm.isUnknown, vm.search.error, vm.search.loading]).toEqual([
+    result,
+    isUnknown,
     error,
-    error ? undefined : 'a',
     false,
   ]);
 });

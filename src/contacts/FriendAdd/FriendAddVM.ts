@@ -12,6 +12,8 @@ export interface FoundUser {
 export class FriendAddVM extends ProviderListener {
   keyword = '';
   result?: FoundUser;
+  /** Nobody has that number. */
+  isUnknown = false;
   readonly search = new LatestRead(() => this.notifyListener());
 
   override didUnMount(): void {
@@ -22,22 +24,26 @@ export class FriendAddVM extends ProviderListener {
   setKeyword(keyword: string): void {
     this.search.drop();
     this.keyword = keyword;
-    this.result = undefined;
+    this.show();
     this.notifyListener();
   }
 
   async searchUser(): Promise<void> {
     const keyword = this.keyword.trim();
     if (!keyword || this.search.loading) return;
-    this.result = undefined;
-    const ask = async () => {
-      const { exist, data } = await ZRApp.dataSource.commonDataSource.searchUser(keyword);
-      if (exist !== 1 || !data?.uid) throw new Error('用户不存在！');
-      return data;
-    };
-    const take = (found: FoundUser) => {
-      this.result = found;
-    };
-    await this.search.run(ask, take, '搜索失败，请重试');
+    this.show();
+    await this.search.run(
+      () => ZRApp.dataSource.commonDataSource.searchUser(keyword),
+      ({ exist, data }) => {
+        const isFound = exist === 1 && !!data?.uid;
+        this.show(isFound ? data : undefined, !isFound);
+      },
+      '搜索失败，请重试',
+    );
+  }
+
+  private show(result?: FoundUser, isUnknown = false): void {
+    this.result = result;
+    this.isUnknown = isUnknown;
   }
 }

@@ -1,5 +1,6 @@
 import { Input } from 'antd';
 import { useState } from 'react';
+import { clearMark } from '../Look/clearMark';
 import './form.css';
 
 export interface InputEditProps {
@@ -36,7 +37,7 @@ export function InputEdit({
       <Input.TextArea
         autoFocus
         onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
-        allowClear
+        allowClear={clearMark}
         autoSize={{ minRows: 2 }}
         placeholder={`请设置${subject}`}
         value={text}

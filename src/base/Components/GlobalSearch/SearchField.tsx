@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { isComposing } from '../../Utils/isComposing';
 import { Icon } from '../Look/Icon';
 import type { GlobalSearchVM } from './GlobalSearchVM';
@@ -16,6 +16,12 @@ interface SearchFieldProps {
 
 export function SearchField({ vm, compact, staysWhenEmpty, onClose }: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (compact) return;
+    // Not before the dialog around it has noted what had the focus.
+    const frame = requestAnimationFrame(() => input.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [compact]);
 
   const change = (text: string) => {
     vm.handleInputChange(text);

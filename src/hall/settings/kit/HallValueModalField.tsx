@@ -1,5 +1,6 @@
 import { Input } from 'antd';
 import { useState } from 'react';
+import { clearMark } from '../../../base/Components/Look/clearMark';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { HallSettingRow, type HallSettingRowProps } from './rows';
 import { SettingsDialog } from './SettingsDialog';
@@ -70,7 +71,7 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
         {multiline ? (
           <Input.TextArea {...field} showCount autoSize={{ minRows: 4, maxRows: 8 }} />
         ) : (
-          <Input {...field} allowClear />
+          <Input {...field} allowClear={clearMark} />
         )}
       </SettingsDialog>
     </HallSettingRow>
