@@ -1,5 +1,6 @@
 import { ZRApp } from '../base/Service/ZRApp';
 import { logFailure } from '../base/Utils/Failure';
+import { parseJSON, recordOf } from '../base/Utils/jsonValues';
 import { StorageService } from '../base/Utils/StorageService';
 import { im } from '../im';
 import { ConnectStatus } from '../im/api';
@@ -70,12 +71,8 @@ export class ExtraReports {
   }
 
   private kept(): Record<string, Kept> {
-    try {
-      const kept: Record<string, Kept> = JSON.parse(StorageService.shared.getItem(this.place) ?? '{}');
-      return Object.fromEntries(Object.entries(kept).filter(([, one]) => typeof one?.id === 'string'));
-    } catch {
-      return {};
-    }
+    const kept = recordOf(parseJSON(StorageService.shared.getItem(this.place))) as Record<string, Kept>;
+    return Object.fromEntries(Object.entries(kept).filter(([, one]) => typeof one?.id === 'string'));
   }
 
   /** Read anew each time, since other tabs write there, too. */

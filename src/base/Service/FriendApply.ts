@@ -1,3 +1,4 @@
+import { parseJSON, recordsOf } from '../Utils/jsonValues';
 import { StorageService } from '../Utils/StorageService';
 
 export enum FriendApplyState {
@@ -53,12 +54,8 @@ export class FriendApplyCache {
 
   /** Whatever isn't a request counts as none. */
   private stored(): FriendApply[] {
-    try {
-      const stored: unknown = JSON.parse(StorageService.shared.getItem(this.key) ?? '[]');
-      return Array.isArray(stored) ? stored.filter((one) => typeof one?.uid === 'string') : [];
-    } catch {
-      return [];
-    }
+    const stored = recordsOf(parseJSON(StorageService.shared.getItem(this.key)));
+    return stored.filter(({ uid }) => typeof uid === 'string') as unknown as FriendApply[];
   }
 
   get key(): string {

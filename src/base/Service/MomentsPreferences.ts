@@ -1,5 +1,5 @@
 import { Listeners } from '../../im/Listeners';
-import { countOf, listOf, recordOf, textOf } from '../Utils/jsonValues';
+import { countOf, listOf, parseJSON, recordOf, textOf } from '../Utils/jsonValues';
 import { ZRApp } from './ZRApp';
 
 /** What somebody else did on one of the user's moments. */
@@ -164,13 +164,7 @@ function storageKey(): string {
   return `cymoments:${ZRApp.loginInfo.activeUID || 'anonymous'}:preferences`;
 }
 
-function readStored(key: string): unknown {
-  try {
-    return JSON.parse(ZRApp.loginInfo.getStorageItem(key) || '{}');
-  } catch {
-    return {};
-  }
-}
+const readStored = (key: string) => parseJSON(ZRApp.loginInfo.getStorageItem(key));
 
 function store(key: string, preferences: MomentsPreferences): boolean {
   try {

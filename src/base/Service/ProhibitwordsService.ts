@@ -1,3 +1,4 @@
+import { parseJSON, recordsOf } from '../Utils/jsonValues';
 import { StorageService } from '../Utils/StorageService';
 import { APIClient } from './APIClient';
 import { WordMatcher } from './WordMatcher';
@@ -33,13 +34,11 @@ export class ProhibitwordsService {
   }
 
   load(): void {
-    try {
-      const stored = JSON.parse(StorageService.shared.getItem(STORAGE_KEY) || 'null');
-      if (Array.isArray(stored))
-        this.prohibitwords = stored.filter((word) => typeof word?.content === 'string');
-    } catch {
-      // A damaged list counts as none: the next sync brings it anew.
-    }
+    // A damaged list counts as none: the next sync brings it anew.
+    const stored = recordsOf(parseJSON(StorageService.shared.getItem(STORAGE_KEY)));
+    this.prohibitwords = stored.filter(
+      ({ content }) => typeof content === 'string',
+    ) as unknown as Prohibitword[];
   }
 
   save(): void {

@@ -3,6 +3,15 @@
 
 export type JSONRecord = Record<string, unknown>;
 
+/** Of a text that may hold anything, such as one that an older version stored: nothing for what isn't JSON. */
+export function parseJSON(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? '');
+  } catch {
+    return undefined;
+  }
+}
+
 /** Texts only, without the spaces around them. */
 export function onlyText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : '';

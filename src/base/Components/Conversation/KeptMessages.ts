@@ -3,6 +3,7 @@ import { Channel } from '../../../im/Channel';
 import { Message, MessageStatus, Setting } from '../../../im/Message';
 import type { Payload } from '../../../im/wire';
 import { ZRApp } from '../../Service/ZRApp';
+import { parseJSON, recordsOf } from '../../Utils/jsonValues';
 import { StorageService } from '../../Utils/StorageService';
 
 interface Kept {
@@ -51,12 +52,8 @@ export class KeptMessages {
   }
 
   private read(): Kept[] {
-    try {
-      const kept: unknown = JSON.parse(StorageService.shared.getItem(this.place) ?? '[]');
-      return Array.isArray(kept) ? kept.filter((one) => typeof one?.no === 'string') : [];
-    } catch {
-      return [];
-    }
+    const kept = recordsOf(parseJSON(StorageService.shared.getItem(this.place)));
+    return kept.filter(({ no }) => typeof no === 'string') as unknown as Kept[];
   }
 
   private write(kept: Kept[]): void {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { parseJSON } from '../../../base/Utils/jsonValues';
 
 const sections = ['basic', 'queue', 'top-card', 'report'] as const;
 export type HallAccordionSection = (typeof sections)[number];
@@ -35,11 +36,6 @@ function storedState(groupNo: string): Expanded {
 }
 
 function storedNames(groupNo: string): unknown[] {
-  try {
-    const names: unknown = JSON.parse(ZRApp.loginInfo.getStorageItem(storageKey(groupNo)) ?? '');
-    if (Array.isArray(names)) return names;
-  } catch {
-    // Nothing stored yet, or nothing that can be read.
-  }
-  return ['basic'];
+  const names = parseJSON(ZRApp.loginInfo.getStorageItem(storageKey(groupNo)));
+  return Array.isArray(names) ? names : ['basic'];
 }
