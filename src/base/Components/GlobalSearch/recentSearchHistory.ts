@@ -1,4 +1,6 @@
 import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
+import { listOf, parseJSON } from '../../Utils/jsonValues';
+import { StorageService } from '../../Utils/StorageService';
 import { searchResultPlainText } from './markedText';
 import { favoriteSearchTitle, type SearchHit, type SearchHitType } from './searchHits';
 
@@ -19,12 +21,8 @@ const keyOf = (uid: string) => `zr-global-search-history-v2:${uid.trim() || 'ano
 
 /** The newest first. */
 export function readRecentSearches(uid: string): RecentSearch[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(keyOf(uid)) ?? '[]');
-    return Array.isArray(stored) ? stored.filter(isRecentSearch).slice(0, MOST) : [];
-  } catch {
-    return [];
-  }
+  const stored = listOf(parseJSON(StorageService.shared.getItem(keyOf(uid))));
+  return stored.filter(isRecentSearch).slice(0, MOST);
 }
 
 export function saveRecentSearch(
@@ -40,7 +38,7 @@ export function saveRecentSearch(
   );
   const entries = [{ keyword, type, targetId, title, timestamp }, ...others].slice(0, MOST);
   try {
-    localStorage.setItem(keyOf(uid), JSON.stringify(entries));
+    StorageService.shared.setItem(keyOf(uid), JSON.stringify(entries));
   } catch {
     // Full or forbidden storage: only the history is lost.
   }
@@ -48,11 +46,7 @@ export function saveRecentSearch(
 }
 
 export function clearRecentSearches(uid: string): void {
-  try {
-    localStorage.removeItem(keyOf(uid));
-  } catch {
-    // See above.
-  }
+  StorageService.shared.removeItem(keyOf(uid));
 }
 
 function isRecentSearch(value: unknown): value is RecentSearch {
