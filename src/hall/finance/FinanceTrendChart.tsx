@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { formatDecimalText } from '../../base/Utils/decimals';
 import type { FinanceBucket } from '../core/records/finance';
 import {
@@ -40,6 +40,8 @@ export const FinanceTrendChart = memo(function FinanceTrendChart({
   const frame = useFrame(plot);
   const [hovered, setHovered] = useState('');
   const [focused, setFocused] = useState('');
+  // Hundreds of buttons come once the lines are painted.
+  const isPainted = useDeferredValue(true, false);
   const compared = comparison?.buckets ?? [];
   const chart = layOutTrend(buckets, compared, frame);
   const points = chart.series.flatMap((series) => series.points.filter((point) => point !== undefined));
@@ -104,23 +106,30 @@ export const FinanceTrendChart = memo(function FinanceTrendChart({
             <Series key={`${series.range}-${series.metric}`} series={series} id={id} active={active} />
           ))}
         </svg>
-        {points.map((point) => (
-          <button
-            key={point.key}
-            type="button"
-            data-point={point.key}
-            className="zr-finance-trend-point"
-            style={{ left: `${(point.x / frame.width) * 100}%`, top: `${(point.y / frame.height) * 100}%` }}
-            aria-label={`${chartRangeLabel(point.range)} ${point.date}，${chartMetricLabel(point.metric)} ${formatDecimalText(point.value)} ${chartMetricUnit(point.metric)}`}
-            aria-describedby={point === active ? `${id}-tooltip` : undefined}
-            onMouseEnter={() => setHovered(point.key)}
-            onMouseLeave={() => setHovered('')}
-            onFocus={() => setFocused(point.key)}
-            onClick={() => setFocused(point.key)}
-            onBlur={() => setFocused('')}
-            onKeyDown={(event) => onKeyDown(event, point)}
-          />
-        ))}
+        {isPainted && (
+          <div>
+            {points.map((point) => (
+              <button
+                key={point.key}
+                type="button"
+                data-point={point.key}
+                className="zr-finance-trend-point"
+                style={{
+                  left: `${(point.x / frame.width) * 100}%`,
+                  top: `${(point.y / frame.height) * 100}%`,
+                }}
+                aria-label={`${chartRangeLabel(point.range)} ${point.date}，${chartMetricLabel(point.metric)} ${formatDecimalText(point.value)} ${chartMetricUnit(point.metric)}`}
+                aria-describedby={point === active ? `${id}-tooltip` : undefined}
+                onMouseEnter={() => setHovered(point.key)}
+                onMouseLeave={() => setHovered('')}
+                onFocus={() => setFocused(point.key)}
+                onClick={() => setFocused(point.key)}
+                onBlur={() => setFocused('')}
+                onKeyDown={(event) => onKeyDown(event, point)}
+              />
+            ))}
+          </div>
+        )}
         {active && <Tooltip id={`${id}-tooltip`} point={active} points={points} frame={frame} />}
         {points.length === 0 && <p className="zr-finance-trend-empty">当前范围暂无可用趋势数据</p>}
       </div>

@@ -1,5 +1,5 @@
 import { Button, Segmented } from 'antd';
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useDeferredValue, useId } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Failed, Loading } from '../../../base/Components/Look/States';
@@ -14,7 +14,7 @@ import { FinanceChartFilters, FinanceChartLegend } from './FinanceChartFilters';
 import { FinanceHallPicker } from './FinanceHallPicker';
 import { FinanceRangeControl } from './FinanceRangeControl';
 import { type FinanceReportViewState, FinanceReportVM, type FinanceRepository } from './FinanceReportVM';
-import { MemberCard } from './MemberCard';
+import { MemberCard, type MemberCardProps } from './MemberCard';
 import { ReportExplanation } from './ReportExplanation';
 import { hallBars, incompletePeriodsText } from './reportView';
 import './financeRangeReport.css';
@@ -80,13 +80,23 @@ function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
           <Failed inline message={reportRead.error} onRetry={vm.query} retryText="重新查询" />
         )}
         {report && !reportRead.loading && (
-          <MemberCard vm={vm} report={report} onOpenPeriod={openPeriod} onOpenSource={onOpenSource} />
-        )}
-        {report && !reportRead.loading && (
-          <ReportExplanation vm={vm} report={report} onOpenPeriod={openPeriod} />
+          <Details vm={vm} report={report} onOpenPeriod={openPeriod} onOpenSource={onOpenSource} />
         )}
       </div>
     </div>
+  );
+}
+
+/** People and periods stand below the charts, and are drawn after them. */
+function Details(props: MemberCardProps) {
+  const isPainted = useDeferredValue(true, false);
+  return (
+    isPainted && (
+      <>
+        <MemberCard {...props} />
+        <ReportExplanation {...props} />
+      </>
+    )
   );
 }
 

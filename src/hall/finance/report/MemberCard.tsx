@@ -15,7 +15,7 @@ import type { FinanceReportVM } from './FinanceReportVM';
 import { amountOf, categoryColumns, lastPageOf, pageButtons } from './reportView';
 import './memberCard.css';
 
-interface MemberCardProps {
+export interface MemberCardProps {
   vm: FinanceReportVM;
   report: FinanceReport;
   onOpenPeriod: (period: PeriodRef) => void;
