@@ -182,7 +182,11 @@ it('when the day ends, its settlement is issued after its last hour', async () =
     );
   const before = await today();
   expect(before).toMatchObject({ status: 'preview', revision: '0' });
-  service.control.advanceClock(31 * 60_000);
+  service.control.advanceClock(20 * 60_000);
+  // Whoever's clock is ten minutes ahead asks for the next day already.
+  const path = `hall/finance/report?group_nos=${EVENING}&start_date=2026-11-19&end_date=2026-11-20`;
+  await ask<FinanceReport>(manager, 'GET', path);
+  service.control.advanceClock(11 * 60_000);
   const after = await today();
   expect(after).toMatchObject({ status: 'issued', revision: '1' });
   expect(centsOf(after.total)).toBeGreaterThan(centsOf(before.total));

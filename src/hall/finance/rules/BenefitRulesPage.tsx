@@ -315,7 +315,13 @@ function DeleteDialog({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
           <Icon name="shield" size={22} />
         </span>
         <strong>温馨提示</strong>
-        <p>{`您确认要删除“${name}”规则吗？`}</p>
+        <p>
+          您确认要删除“
+          <span className="is-name" title={name}>
+            {name}
+          </span>
+          ”规则吗？
+        </p>
       </div>
     </HallDialog>
   );
