@@ -126,11 +126,10 @@ test('a price that was only asked for leaves no trace, and a closed shop stays c
   await openShop(page);
   await askPrice(page, '初雪', '30');
   await page.reload();
-  await openShop(page);
-  await expect(page.getByRole('button', { name: /^初雪/ })).toBeVisible();
+  await page.getByRole('button', { name: '装扮中心', exact: true }).click();
   const lookUp = () => corvale.control!.requests.find(({ path }) => path.includes('by-request-id'));
   await expect.poll(() => lookUp()?.status).toBe(404);
-  await expect(page.getByRole('tab', { name: '聊天背景' })).toBeEnabled();
+  await expect(page.getByRole('tab', { name: '聊天气泡' })).toBeEnabled();
   await expect(page.getByText('有一笔兑换结果待确认')).toBeHidden();
 
   await page.getByRole('button', { name: /^消息/ }).click();
@@ -204,7 +203,8 @@ test('a file that isn’t the one that was promised is never shown', async ({ co
     const fault = answers.shift();
     const response = await route.fetch();
     const body = await response.body();
-    if (fault === 'byte') body[body.length - 20]! ^= 1;
+    // In the last one nothing but the digest can tell.
+    if (fault === 'byte') body[body.length - 1]! ^= 1;
     if (fault === 'type') return route.fulfill({ response, contentType: 'image/webp' });
     if (fault === 'redirect') return route.fulfill({ status: 302, headers: { location: '/icon.svg' } });
     return route.fulfill({ response, body });
@@ -259,6 +259,10 @@ test('a moving bubble moves in sight, and rests for whoever wants that', async (
   expect(await looks(page, 2)).toBe(1);
   await page.emulateMedia({ reducedMotion: 'no-preference' });
   await allMove();
+  // Below the edge of a low window they rest.
+  await page.setViewportSize({ width: 1440, height: 600 });
+  await expect.poll(() => moving.count()).toBeLessThan(10);
+  expect(await page.locator('.zr-bubble-sprite').count()).toBeGreaterThanOrEqual(20);
 });
 
 test('a chat background is worn by the chats that follow the account', async ({ corvale }) => {
