@@ -1,5 +1,5 @@
 import { Modal } from 'antd';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import './decorationModal.css';
 
 interface ModalProps {
@@ -14,6 +14,9 @@ interface ModalProps {
 }
 
 export function DecorationModal({ title, kind, closeLabel, busy = false, onClose, children }: ModalProps) {
+  const [opener] = useState(() => document.activeElement);
+  // It's there only while it is open, and so can't do this itself.
+  useEffect(() => () => (opener as HTMLElement | null)?.focus(), [opener]);
   return (
     <Modal
       className={`zr-decoration-modal is-${kind}`}
