@@ -8,10 +8,8 @@ import type {
   HallQueueChanges,
   HallSectionUpdate,
   HallSettingsOptions,
-  HallStatisticType,
   HallStatisticTypeFields,
   HallTopCardSettings,
-  HallTopCardType,
   HallTopCardTypeFields,
 } from '../records/settings';
 import { compareHallVersions, isHallVersionAtLeast } from '../versions';
@@ -61,6 +59,20 @@ const rightsOf: { [K in Kind]: (snapshot: Snapshots[K]) => Partial<Snapshots[K]>
   settings: ({ permissions }) => ({ permissions }),
   publicSetting: ({ permissions }) => ({ permissions }),
   options: ({ capabilities }) => ({ capabilities }),
+};
+
+const scopeOf = { queue: 'queue', top_card: 'top-card', report: 'report' } as const;
+const itemsOf = {
+  top_card: {
+    key: 'top-type',
+    missing: '置顶卡类型不存在，请刷新后重试',
+    list: ({ top_card }: HallGroupSettings): { type_id: string; version: Version }[] => top_card.types,
+  },
+  report: {
+    key: 'statistic',
+    missing: '报备统计项不存在，请刷新后重试',
+    list: ({ report }: HallGroupSettings): { type_id: string; version: Version }[] => report.statistic_types,
+  },
 };
 
 const ignored = () => {};
@@ -197,7 +209,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   }
 
   updateQueue(changes: HallQueueChanges, baseVersion?: Version) {
-    return this.writeSection('queue', 'queue', 'queue', baseVersion, (base) =>
+    return this.writeSection('queue', 'queue', baseVersion, (base) =>
       this.repository.updateQueue(this.groupNo, changes, base),
     );
   }
@@ -208,7 +220,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     ruleGroups: string[],
     targetBaseVersion?: Version,
   ) {
-    return this.writeSection('queue:copy', 'queue', 'queue', targetBaseVersion, (base) =>
+    return this.writeSection('queue:copy', 'queue', targetBaseVersion, (base) =>
       this.repository.copyQueue(this.groupNo, {
         source_group_no: sourceGroupNo,
         source_version: sourceVersion,
@@ -219,71 +231,45 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   }
 
   updateTopCard(changes: Partial<Omit<HallTopCardSettings, 'version' | 'types'>>, baseVersion?: Version) {
-    return this.writeSection('top-card', 'top-card', 'top_card', baseVersion, (base) =>
+    return this.writeSection('top-card', 'top_card', baseVersion, (base) =>
       this.repository.updateTopCard(this.groupNo, changes, base),
     );
   }
 
   createTopType(fields: HallTopCardTypeFields, baseVersion?: Version) {
-    return this.writeSection('top-type:create', 'top-card', 'top_card', baseVersion, (base) =>
+    return this.writeSection('top-type:create', 'top_card', baseVersion, (base) =>
       this.repository.createTopType(this.groupNo, fields, base),
     );
   }
 
-  updateTopType(
-    typeId: string,
-    changes: Partial<HallTopCardTypeFields>,
-    topCardVersion?: Version,
-    typeVersion?: Version,
-  ) {
-    return this.writeSection(
-      `top-type:${typeId}`,
-      'top-card',
-      'top_card',
-      topCardVersion,
-      (base, settings) => {
-        const { version } = heldTopType(settings, typeId);
-        return this.repository.updateTopType(this.groupNo, typeId, changes, base, typeVersion ?? version);
-      },
+  updateTopType(typeId: string, changes: Partial<HallTopCardTypeFields>, base?: Version, item?: Version) {
+    return this.writeItem('top_card', typeId, base, item, (...versions) =>
+      this.repository.updateTopType(this.groupNo, typeId, changes, ...versions),
     );
   }
 
-  deleteTopType(typeId: string, topCardVersion?: Version, typeVersion?: Version) {
-    return this.writeSection(
-      `top-type:${typeId}`,
-      'top-card',
-      'top_card',
-      topCardVersion,
-      (base, settings) => {
-        const { version } = heldTopType(settings, typeId);
-        return this.repository.deleteTopType(this.groupNo, typeId, base, typeVersion ?? version);
-      },
+  deleteTopType(typeId: string, base?: Version, item?: Version) {
+    return this.writeItem('top_card', typeId, base, item, (...versions) =>
+      this.repository.deleteTopType(this.groupNo, typeId, ...versions),
     );
   }
 
   createStatistic(fields: Partial<HallStatisticTypeFields>, baseVersion?: Version) {
-    return this.writeSection('statistic:create', 'report', 'report', baseVersion, (base) =>
+    return this.writeSection('statistic:create', 'report', baseVersion, (base) =>
       this.repository.createStatistic(this.groupNo, fields, base),
     );
   }
 
-  updateStatistic(
-    typeId: string,
-    changes: Partial<HallStatisticTypeFields>,
-    reportVersion?: Version,
-    typeVersion?: Version,
-  ) {
-    return this.writeSection(`statistic:${typeId}`, 'report', 'report', reportVersion, (base, settings) => {
-      const { version } = heldStatistic(settings, typeId);
-      return this.repository.updateStatistic(this.groupNo, typeId, changes, base, typeVersion ?? version);
-    });
+  updateStatistic(typeId: string, changes: Partial<HallStatisticTypeFields>, base?: Version, item?: Version) {
+    return this.writeItem('report', typeId, base, item, (...versions) =>
+      this.repository.updateStatistic(this.groupNo, typeId, changes, ...versions),
+    );
   }
 
-  deleteStatistic(typeId: string, reportVersion?: Version, typeVersion?: Version) {
-    return this.writeSection(`statistic:${typeId}`, 'report', 'report', reportVersion, (base, settings) => {
-      const { version } = heldStatistic(settings, typeId);
-      return this.repository.deleteStatistic(this.groupNo, typeId, base, typeVersion ?? version);
-    });
+  deleteStatistic(typeId: string, base?: Version, item?: Version) {
+    return this.writeItem('report', typeId, base, item, (...versions) =>
+      this.repository.deleteStatistic(this.groupNo, typeId, ...versions),
+    );
   }
 
   // Reading
@@ -432,12 +418,11 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
 
   private writeSection<S extends Section>(
     key: string,
-    scope: HallSettingsScope,
     section: S,
     baseVersion: Version | undefined,
     send: (base: Version, settings: HallGroupSettings) => Promise<HallSectionUpdate<S>>,
   ): Promise<HallSectionUpdate<S>> {
-    return this.write(key, 'settings', scope, async () => {
+    return this.write(key, 'settings', scopeOf[section], async () => {
       const answer = await this.inTurn(
         section,
         baseVersion ?? this.heldSettings()[section].version,
@@ -451,6 +436,22 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
       }
       await this.reloadSettingsFresh().catch(ignored);
       return answer;
+    });
+  }
+
+  /** One type of a section, which has a version of its own beside that of the section. */
+  private writeItem<S extends keyof typeof itemsOf>(
+    section: S,
+    typeId: string,
+    baseVersion: Version | undefined,
+    itemVersion: Version | undefined,
+    send: (base: Version, item: Version) => Promise<HallSectionUpdate<S>>,
+  ): Promise<HallSectionUpdate<S>> {
+    const { key, missing, list } = itemsOf[section];
+    return this.writeSection(`${key}:${typeId}`, section, baseVersion, async (base, settings) => {
+      const held = list(settings).find(({ type_id }) => type_id === typeId);
+      if (!held) throw notLoaded(missing);
+      return send(base, itemVersion ?? held.version);
     });
   }
 
@@ -545,18 +546,6 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
 
 function notLoaded(message: string): HallApiError {
   return new HallApiError(0, 'HALL_CLIENT_STATE', message);
-}
-
-function heldTopType({ top_card }: HallGroupSettings, typeId: string): HallTopCardType {
-  const type = top_card.types.find(({ type_id }) => type_id === typeId);
-  if (!type) throw notLoaded('置顶卡类型不存在，请刷新后重试');
-  return type;
-}
-
-function heldStatistic({ report }: HallGroupSettings, typeId: string): HallStatisticType {
-  const type = report.statistic_types.find(({ type_id }) => type_id === typeId);
-  if (!type) throw notLoaded('报备统计项不存在，请刷新后重试');
-  return type;
 }
 
 export const getHallSettingsStore = storeCache((groupNo) => new HallSettingsStore(groupNo));
