@@ -149,6 +149,9 @@ test('a refused guild is handed in again, and its badge comes with the approval'
   await page.getByRole('button', { name: '重新认证' }).click();
   await page.getByRole('textbox', { name: '公会名称' }).fill('潮汐声音社');
   await page.getByRole('button', { name: '下一步' }).click();
+  await page.getByRole('button', { name: '上一步' }).click();
+  await page.getByRole('textbox', { name: '公会ID' }).fill('cx_2');
+  await page.getByRole('button', { name: '下一步' }).click();
   const number = page.getByRole('textbox', { name: '法人身份证号' });
   await number.fill('33020319900101271x');
   // The answer is lost: the same request goes out again.
@@ -162,6 +165,7 @@ test('a refused guild is handed in again, and its badge comes with the approval'
   expect(sent[0]!.body).toEqual(sent[1]!.body);
   const id = sent[0]!.path.split('/').at(-2)!;
   corvale.control!.errands.act('guild', id, '通过');
+  await expect(page.getByText('认证成功')).toBeVisible();
   await page.getByRole('button', { name: '返回' }).first().click();
   await expect(page.getByRole('button', { name: '公会：潮汐声音社，已认证' })).toBeVisible();
 });

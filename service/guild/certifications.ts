@@ -65,7 +65,7 @@ const openDraft = (store: Store, uid: string) =>
   certificationsOf(store, uid).find(({ status }) => status === 'UNSUBMITTED');
 
 function expectVersion(row: Certification, sent: unknown): void {
-  if (row.version !== sent) throw new Refusal('认证资料已更新，请刷新后重试', 409);
+  if (row.version !== sent) throw new Refusal('认证资料刚在别处更新过，请核对后重试', 409);
 }
 
 const blank = {

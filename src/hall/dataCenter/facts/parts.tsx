@@ -1,5 +1,5 @@
 import { Input } from 'antd';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import type { IdempotentRequest } from '../../core/useIdempotentRequest';
 
 /** Tells whoever shows a form whether it may be closed; one that has gone holds nothing. */
@@ -11,8 +11,13 @@ export function useReportLock(blocked: boolean, report?: (locked: boolean) => vo
 }
 
 export function Alert({ text }: { text: string }) {
+  const line = useRef<HTMLParagraphElement>(null);
+  // Under a long form it would come unseen.
+  useEffect(() => {
+    if (text) line.current?.scrollIntoView({ block: 'nearest' });
+  }, [text]);
   return text ? (
-    <p className="zr-hall-facts-alert" role="alert">
+    <p ref={line} className="zr-hall-facts-alert" role="alert">
       {text}
     </p>
   ) : null;

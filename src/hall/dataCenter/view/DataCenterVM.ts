@@ -197,13 +197,16 @@ export class DataCenterVM extends ProviderListener {
     this.loadOverview();
   };
 
-  /** "刷新数据" also asks anew what the hall is called and who the reader is in it. */
+  /**
+   * "刷新数据" also asks anew what the hall is called and who the reader is in it. Whoever may not see everybody any
+   * more still finds it among their own.
+   */
   readonly refreshData = (): void => {
     const { group_no } = this.group;
     this.loadDefinitions();
     const ask = () =>
       this.repository.listDataCenterGroups({
-        scope: this.scope,
+        scope: 'mine',
         keyword: group_no,
         hallEnabled: true,
         limit: 50,

@@ -1,6 +1,6 @@
 import { ProviderListener } from '../../../base/Service/Provider';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { hallRequestErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { GuildCertificationApplication } from '../../core/records/guild';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import {
@@ -182,9 +182,24 @@ export class CertificationFormVM extends ProviderListener {
       await work();
     } catch (failure) {
       this.error = hallRequestErrorText(failure);
+      const { status } = HallApiError.from(failure);
+      if (status === 409 || status === 404) await this.catchUp().catch(() => {});
     }
     tell(false);
     return !this.error && !this.gone;
+  }
+
+  /**
+   * The draft was saved or handed in meanwhile: in another window, or by a request whose answer got lost. With its
+   * version, the next press saves what is typed.
+   */
+  private async catchUp(): Promise<void> {
+    const { application_id: id } = this.application;
+    if (!id) return;
+    const { items } = await this.repository.getMyGuildCertifications();
+    const found = items.find((item) => item.application_id === id);
+    if (found?.status === this.application.status) this.application = found;
+    else if (!this.gone) this.host().reload();
   }
 
   private fail(error: string): void {

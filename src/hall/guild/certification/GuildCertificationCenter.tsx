@@ -8,6 +8,7 @@ import { Provider, ProviderListener } from '../../../base/Service/Provider';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import type { GuildCertificationApplication, HallGuild } from '../../core/records/guild';
+import { subscribeHallGroupChanges } from '../../core/signals';
 import { GuildState } from '../GuildState';
 import type { CertificationRepository } from './CertificationFormVM';
 import { GuildCertificationDetails, GuildInfoView } from './details';
@@ -43,6 +44,7 @@ class CenterVM extends ProviderListener {
   details?: Details;
   loaded = false;
   readonly read = new LatestRead(() => this.notifyListener());
+  private stop = () => {};
 
   constructor(readonly repository: CertificationRepository) {
     super();
@@ -50,26 +52,29 @@ class CenterVM extends ProviderListener {
 
   override didMount(): void {
     this.load();
+    this.stop = subscribeHallGroupChanges((_, sections) => {
+      // The review has come to an end while somebody waits for it.
+      if (!sections.includes('guild') || this.editing || this.details) return;
+      void this.read.refresh(this.ask, this.take, hallRequestErrorText);
+    });
   }
 
   override didUnMount(): void {
+    this.stop();
     this.read.drop();
   }
 
-  readonly load = (): void => {
-    const ask = () =>
-      Promise.all([this.repository.getMyGuilds(), this.repository.getMyGuildCertifications()]);
-    void this.read.run(
-      ask,
-      ([guilds, applications]) => {
-        this.guilds = guilds.items;
-        this.applications = applications.items;
-        this.details = undefined;
-        this.editing = guilds.items.length || applications.items.length ? undefined : blankCertification;
-        this.loaded = true;
-      },
-      hallRequestErrorText,
-    );
+  readonly load = (): void => void this.read.run(this.ask, this.take, hallRequestErrorText);
+
+  private readonly ask = () =>
+    Promise.all([this.repository.getMyGuilds(), this.repository.getMyGuildCertifications()]);
+
+  private readonly take = ([guilds, applications]: Awaited<ReturnType<typeof this.ask>>): void => {
+    this.guilds = guilds.items;
+    this.applications = applications.items;
+    this.details = undefined;
+    this.editing = guilds.items.length || applications.items.length ? undefined : blankCertification;
+    this.loaded = true;
   };
 
   readonly leaveForm = (): void => {

@@ -33,6 +33,13 @@ export function GuildCertificationForm(props: GuildCertificationFormProps) {
 
 function Form({ vm }: { vm: CertificationFormVM }) {
   const { step, busy, error } = vm;
+  const form = useRef<HTMLFormElement>(null);
+  const shown = useRef(step);
+  useEffect(() => {
+    // The button that was pressed has gone.
+    if (shown.current !== step) form.current?.querySelector('input')?.focus();
+    shown.current = step;
+  }, [step]);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || busy || isComposing(event)) return;
     event.preventDefault();
@@ -41,6 +48,7 @@ function Form({ vm }: { vm: CertificationFormVM }) {
   };
   return (
     <form
+      ref={form}
       className="zr-guild-form"
       noValidate
       onKeyDown={onKeyDown}
@@ -63,7 +71,8 @@ function Form({ vm }: { vm: CertificationFormVM }) {
           {error}
         </p>
       )}
-      <div className="zr-guild-form-foot">
+      {/* By their own key: "上一步" would turn into "提交" while it is still being pressed, and hand the form in. */}
+      <div key={step} className="zr-guild-form-foot">
         {step === 1 ? (
           <>
             <Button htmlType="submit" disabled={busy}>
