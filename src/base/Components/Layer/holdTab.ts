@@ -20,7 +20,9 @@ export function holdTab(
   const places = focusable(layer);
   const [first, last] = [places[0] ?? layer, places.at(-1) ?? layer];
   const focused = document.activeElement;
-  const leaves = event.shiftKey ? focused === first || focused === layer : focused === last;
+  // What had the focus may have gone, and the next key would begin with the page below.
+  const isLost = focused === document.body;
+  const leaves = isLost || (event.shiftKey ? focused === first || focused === layer : focused === last);
   if (!leaves) return;
   event.preventDefault();
   (event.shiftKey ? last : first).focus();

@@ -41,6 +41,18 @@ it('Escape closes the upper dialog only, and none while a word is being composed
   expect(closed).toEqual(['上']);
 });
 
+it('the Tab key stays in a dialog whose focused button has gone', () => {
+  draw(
+    <>
+      <button type="button">below</button>
+      <HallDialog title="上" onCancel={() => {}} />
+    </>,
+  );
+  act(() => (document.activeElement as HTMLElement).blur());
+  press('Tab', document.body);
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('关闭上');
+});
+
 it.each([
   ['a line is stored by Enter, once', HallTextInput, 'Enter', ['commit 新']],
   ['a text takes Enter as a new line, and is stored when left', HallTextArea, 'Enter', ['commit 新']],
