@@ -58,6 +58,8 @@ describe('a file', () => {
     [{ url: 'file/a\\b/c.pdf?x=/y#z', size: '12 KB' }, 'c.pdf', 'PDF 12 KB'],
     [{ file_name: 'README', size: -1 }, 'README', '文件'],
     [{ url: '?x', size: 1_048_576 }, '收藏文件', '文件 1.00MB'],
+    // Else it would read as "报价exe.docx".
+    [{ name: '报价\u202excod.exe' }, '报价xcod.exe', 'EXE'],
   ])('%j has its name and description', (payload, name, description) => {
     const record = { type: 8, payload };
     expect([favoriteFileName(record), favoriteFileDescription(record)]).toEqual([name, description]);

@@ -1,5 +1,6 @@
 import type { IconName } from '../base/Components/Look/Icon';
 import type { FavoritesQuery } from '../base/Service/DataSource/DataSource';
+import { FileHelper } from '../base/Utils/FileHelper';
 import { type JSONRecord, numberOf, onlyText, recordOf, recordsOf, textOf } from '../base/Utils/jsonValues';
 import { dateFormat } from '../base/Utils/timeText';
 import { isLink } from './links';
@@ -85,7 +86,8 @@ export function favoriteText({ payload = {} }: FavoriteRecord): string {
 export function favoriteFileName(record: FavoriteRecord): string {
   const { payload = {} } = record;
   const path = favoriteText(record).split(/[?#]/)[0]!;
-  return onlyText(payload.name) || onlyText(payload.file_name) || path.split(/[/\\]/).at(-1) || '收藏文件';
+  const name = onlyText(payload.name) || onlyText(payload.file_name) || path.split(/[/\\]/).at(-1);
+  return FileHelper.plainName(name || '收藏文件');
 }
 
 /** Type and size of a file. */

@@ -34,7 +34,7 @@ export class FileContent extends MediaMessageContent {
 
   override decodeJSON(payload: Record<string, unknown>): void {
     this.url = payloadText(payload.url);
-    this.name = payloadText(payload.name);
+    this.name = FileHelper.plainName(payloadText(payload.name));
     this.size = numberOf(payload.size);
   }
 

@@ -125,9 +125,13 @@ describe('a room', () => {
     const [sound, camera] = world.tracks;
     camera!.pullOut();
     expect(session.getSnapshot()).toMatchObject({ status: RTCRoomStatus.Connected, videoEnabled: false });
+    world.captureFailure = Object.assign(new Error(), { name: 'NotFoundError' });
+    await expect(session.setVideoEnabled(true)).rejects.toThrow('未找到可用的摄像头或麦克风');
+    expect(status()).toBe(RTCRoomStatus.Connected);
+    world.captureFailure = undefined;
     await session.setVideoEnabled(true);
     expect(session.getSnapshot().videoEnabled).toBe(true);
-    expect(times('capture')).toBe(2);
+    expect(times('capture')).toBe(3);
     sound!.pullOut();
     expect(session.getSnapshot()).toMatchObject({
       status: RTCRoomStatus.Error,

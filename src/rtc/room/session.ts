@@ -335,19 +335,19 @@ export class RTCRoomSession {
     }
     const { publication, localStream, sessionVersion: version } = this;
     if (this.mediaChanging || !publication || !localStream) return;
-    this.mediaChanging = true;
-    try {
-      const tracks = localStream.mediaStream.getVideoTracks();
-      if (tracks.length) {
-        await publication[on ? 'unmute' : 'mute']('video');
-        if (!this.current(version)) return;
-        for (const track of tracks) track.enabled = on;
-        this.videoEnabled = on;
-        this.emit();
-      } else if (on) await this.addCamera(localStream, publication, version);
-    } catch (error) {
+    const orFail = (error: unknown) => {
       void this.fail(error, version, '摄像头切换失败');
       throw error;
+    };
+    this.mediaChanging = true;
+    try {
+      if (localStream.mediaStream.getVideoTracks().length) {
+        await this.switchCamera(on, localStream, publication, version).catch(orFail);
+      } else if (on) {
+        // Whoever has none learns so, and the call goes on as it was.
+        const camera = await this.capture({ video: callMediaConstraints(true).video }, version);
+        if (camera) await this.addCamera(camera, localStream, publication, version).catch(orFail);
+      }
     } finally {
       if (this.current(version)) this.mediaChanging = false;
     }
@@ -539,11 +539,26 @@ export class RTCRoomSession {
     return this.current(version) ? publication : undefined;
   }
 
+  private async switchCamera(
+    on: boolean,
+    { mediaStream }: LocalStream,
+    publication: Publication,
+    version: number,
+  ): Promise<void> {
+    await publication[on ? 'unmute' : 'mute']('video');
+    if (!this.current(version)) return;
+    for (const track of mediaStream.getVideoTracks()) track.enabled = on;
+    this.videoEnabled = on;
+    this.emit();
+  }
+
   /** The old stream had no picture: a new one with the same sound takes its place. */
-  private async addCamera(old: LocalStream, publication: Publication, version: number): Promise<void> {
-    const { video } = callMediaConstraints(true);
-    const camera = await this.capture({ video }, version);
-    if (!camera) return;
+  private async addCamera(
+    camera: MediaStream,
+    old: LocalStream,
+    publication: Publication,
+    version: number,
+  ): Promise<void> {
     try {
       const tracks = [...old.mediaStream.getAudioTracks(), ...camera.getVideoTracks()];
       const localStream = this.ownStream(new MediaStream(tracks), true);
