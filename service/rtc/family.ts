@@ -15,7 +15,7 @@ export const rtc: Family = {
   routes: [callRoutes],
   samples: addCalls,
   due: {
-    'rtc.unknown': giveUp,
+    'rtc.absent': giveUp,
     'rtc.left': countWindows,
     'rtc.unanswered': (service, id) =>
       countUnanswered(service, id, (uid) => conferencesOf(service).has(id, uid)),

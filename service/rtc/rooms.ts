@@ -18,8 +18,8 @@ import { type CallRoom, callRows } from './rows.ts';
 /** A little more than pages let it ring, since theirs is the first word. */
 const UNANSWERED_MS = 70_000;
 const MINUTE_MS = 60_000;
-/** Pages ask to join as soon as they know of their room. */
-const UNKNOWN_MS = 10_000;
+/** Pages go into the conference as soon as they know of their room. */
+const ABSENT_MS = 15_000;
 /** By then the connection of a window that was closed is gone. */
 const CLOSED_MS = 2_000;
 const KEPT_MS = 86_400_000;
@@ -77,32 +77,26 @@ export function openRoom(
 ): CallRoom {
   const { store, clock, schedule, sockets } = service;
   const { rooms, windows } = callRows(store);
-  // Whoever calls anew hasn't learnt of these.
+  // Whoever calls anew holds no earlier call, even if their page doesn't know of it.
   for (const room of [...rooms.values()]) if (room.owner === owner) giveUp(service, room.id);
   const now = clock.seconds();
   const id = `room-${randomUUID()}`;
   const people = [owner, ...uids].map((uid) => ({ uid, status: invited }));
   const times = { created_at: now, started_at: 0, alive_at: now };
-  const room = rooms.put(id, { id, channel, call_type, owner, known: false, ...times, people });
+  const room = rooms.put(id, { id, channel, call_type, owner, ...times, people });
   for (const uid of uids) windows.set(placeOf(id, uid), sockets.connectionsOf(uid));
-  schedule.plan(clock.now() + UNKNOWN_MS, 'rtc.unknown', id);
+  schedule.plan(clock.now() + ABSENT_MS, 'rtc.absent', id);
   schedule.plan(clock.now() + UNANSWERED_MS, 'rtc.unanswered', id);
   schedule.plan(clock.now() + MINUTE_MS, 'rtc.alive', id);
   tell(service, room, RoomCommand.invoke, {}, uids);
   return room;
 }
 
-/** Nobody holds the call that rings at the others': its owner never learnt of it. */
+/** Without its owner, who may never have learnt of it, nobody holds the call that rings at the others'. */
 export function giveUp(service: Service, id: string): void {
   const room = callRows(service.store).rooms.get(id);
-  if (room && !room.known) hangUp(service, room, room.owner);
-}
-
-/** Somebody is about to join. */
-export function expectPerson({ store, schedule }: Service, room: CallRoom, uid: string): void {
-  if (uid !== room.owner || room.known) return;
-  callRows(store).rooms.patch(room.id, { known: true });
-  schedule.drop('rtc.unknown', room.id);
+  if (!room || statusOf(room, room.owner) !== invited) return;
+  if (!conferencesOf(service).has(id, room.owner)) hangUp(service, room, room.owner);
 }
 
 export function enter(service: Service, room: CallRoom, uid: string): CallRoom {
@@ -188,7 +182,7 @@ export function endRoomsLeftOpen(service: Service): void {
 function end(service: Service, room: CallRoom, outcome: Outcome, at = service.clock.seconds()): void {
   const { store, clock, schedule, chat } = service;
   const ended = callRows(store).rooms.patch(room.id, { ended_at: at });
-  for (const kind of ['rtc.unknown', 'rtc.unanswered', 'rtc.alive']) schedule.drop(kind, room.id);
+  for (const kind of ['rtc.absent', 'rtc.unanswered', 'rtc.alive']) schedule.drop(kind, room.id);
   for (const { uid } of room.people) callRows(store).windows.delete(placeOf(room.id, uid));
   schedule.plan(clock.now() + KEPT_MS, 'rtc.forget', room.id);
   tell(service, ended, RoomCommand.ended, {});

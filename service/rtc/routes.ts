@@ -15,17 +15,7 @@ import { areFriends } from '../moments/visibility.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Store } from '../store/Store.ts';
 import { Conferences } from './Conferences.ts';
-import {
-  cancel,
-  endRoomsLeftOpen,
-  enter,
-  expectPerson,
-  hangUp,
-  openRoom,
-  refuse,
-  roomOf,
-  roomView,
-} from './rooms.ts';
+import { cancel, endRoomsLeftOpen, enter, hangUp, openRoom, refuse, roomOf, roomView } from './rooms.ts';
 import { callRows } from './rows.ts';
 
 export const CONFERENCE_PATH = '/rtc';
@@ -64,7 +54,6 @@ export const callRoutes: Routes = (api, service) => {
     const room = roomOf(service, uid, params.id);
     const isOut = room.people.some((one) => one.uid === uid && one.status === ParticipantStatus.out);
     if (room.ended_at || isOut) throw new Refusal('通话已结束');
-    expectPerson(service, room, uid);
     const token: JoinToken = { address: conferenceAddress(request), key: meetings.ticket(room.id, uid) };
     return {
       ...roomView(uid, room),

@@ -10,8 +10,6 @@ export interface CallRoom {
   owner: string;
   /** All times in seconds. */
   created_at: number;
-  /** Its owner knows of it: the answer to the call has reached their page. */
-  known: boolean;
   /** 0 until somebody has answered. */
   started_at: number;
   /** When the call was last known to go on. */

@@ -20,19 +20,12 @@ afterEach(() => service.stop());
 
 const GROUP = 'g_700503';
 
-async function open(caller: Peer, uids: string[], group = false): Promise<string> {
+async function call(caller: Peer, uids: string[], group = false): Promise<string> {
   const chat = group ? { channel_id: GROUP, channel_type: 2 } : { channel_id: uids[0], channel_type: 1 };
   const body = { name: '', ...chat, uids, call_type: 0, invite_on: 1 };
   const reply = await caller.ask('POST', 'rtc/rooms', body);
   expect(reply.status).toBe(200);
   return reply.body.room_id;
-}
-
-async function call(caller: Peer, uids: string[], group = false): Promise<string> {
-  const room = await open(caller, uids, group);
-  // What a page does as soon as it knows of the room.
-  await step(caller, room, 'prejoin');
-  return room;
 }
 
 const step = (peer: Peer, room: string, name: string, body: object = {}) =>
@@ -123,18 +116,20 @@ test.each([
   const a = await service.connect('知夏');
   const b = await service.connect('南栖');
   const room = await call(a, [b.uid]);
+  const caller = await meet(a, room);
   service.control.advanceClock(after);
   if (name) await step(name === 'cancel' ? a : b, room, name, body);
   const message = await b.message();
   expect(message).toMatchObject({ header: { red_dot: 1 }, payload: { content: text, is_answered: 0 } });
   expect(results(b)).toHaveLength(1);
+  caller.signalling.close();
 });
 
 test('a call whose owner never learnt of it stops ringing with their next one, or soon by itself', async () => {
   const a = await service.connect('知夏');
   const b = await service.connect('南栖');
-  const lost = await open(a, [b.uid]);
-  const next = await open(a, [b.uid]);
+  const lost = await call(a, [b.uid]);
+  const next = await call(a, [b.uid]);
   const told = () =>
     b.frames.flatMap((frame) => {
       const { cmd, param } = (frame.t === 'event' ? frame.message.payload : {}) as CommandPayload;
@@ -142,7 +137,7 @@ test('a call whose owner never learnt of it stops ringing with their next one, o
     });
   await b.until(() => told().length === 3);
   expect(told()).toEqual([`room.invoke ${lost}`, `room.cancel ${lost}`, `room.invoke ${next}`]);
-  service.control.advanceClock(10_000);
+  service.control.advanceClock(15_000);
   await b.until(() => told().length === 4);
   expect(told().at(-1)).toBe(`room.cancel ${next}`);
 });

@@ -87,7 +87,7 @@ export class RTCApiClient {
    */
   private async end(roomID: string, step: string, body: object = {}): Promise<unknown> {
     const say = () => this.http.post(roomPath(roomID, step), body, { keepalive: true });
-    for (const pause of [500, 2_000]) {
+    for (const pause of [500, 2_000, 5_000, 10_000]) {
       try {
         return await say();
       } catch (failure) {
