@@ -63,6 +63,11 @@ test('a moment for one friend reaches that friend alone, who can answer it', asy
   await stranger.getByRole('button', { name: '刷新朋友圈' }).click();
   await expect(stranger.getByText('暂无朋友圈动态')).toBeVisible();
   await expect(stranger.getByRole('button', { name: /^朋友圈/ })).toHaveText('朋友圈');
+
+  await author.keyboard.press('Escape');
+  await card(author, '只说给你听').getByRole('button', { name: '删除动态' }).click();
+  await author.getByRole('dialog', { name: '删除动态' }).getByRole('button', { name: '删除' }).click();
+  for (const page of [author, friend]) await expect(card(page, '只说给你听')).toBeHidden();
 });
 
 /** A film as a phone would make one. */

@@ -31,6 +31,7 @@ function draw(open: boolean): void {
     <KitProvider>
       <Modal
         className="zr-call-modal"
+        title={<span className="zr-visually-hidden">通话</span>}
         open={open}
         width="fit-content"
         centered
