@@ -1,5 +1,6 @@
 import type { Page, Request } from '@playwright/test';
 import { type SeedName, uidOf } from '../service/seed/people.ts';
+import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
 import { chat, header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
@@ -106,6 +107,35 @@ test('pictures neither stay behind nor go missing when one leaves the chat', asy
   await leaveDuring(/^POST .*report-submissions$/);
   await expect.poll(async () => (await feed(corvale))[0]?.images.length).toBe(3);
   expect(requests(corvale, 'DELETE', '/report-assets/')).toHaveLength(2);
+});
+
+test('a draft outlives changes of its type, and goes without traces when the type does', async ({
+  corvale,
+}) => {
+  const settings = `hall/groups/${EVENING}/settings`;
+  const changeType = async (method: string, changes: object) => {
+    const { report } = (await corvale.request('江晚', 'GET', settings)) as HallGroupSettings;
+    const { type_id, version } = report.statistic_types.find(({ name }) => name === '全麦')!;
+    await corvale.request('江晚', method, `hall/groups/${EVENING}/report/statistic-types/${type_id}`, {
+      ...{ schema_version: 1, request_id: method, base_version: report.version, item_version: version },
+      changes,
+    });
+  };
+  const page = await corvale.open('白榆');
+  await startReport(page, pictures);
+  await button(page, '收光888').click();
+  const rules = { name: '全麦', business_unit: 'point', collect_screenshot: true, enabled: true };
+  await changeType('PUT', { ...rules, method: 'numeric_sum' });
+  await button(page, '确定').click();
+  await expect(page.getByRole('status').getByText('报备统计方式或截图规则已更新')).toBeVisible();
+  await expect(page.getByLabel('报备数值')).toHaveValue('888');
+  await changeType('DELETE', {});
+  await button(page, '确定').click();
+  await expect(button(page, '确定')).toBeDisabled();
+  await button(page, '返回报备类型（将清空草稿）').click();
+  await expect(button(page, '全麦')).toHaveCount(0);
+  await expect.poll(() => requests(corvale, 'DELETE', '/report-assets/').length).toBe(3);
+  expect(requests(corvale, 'POST', '/report-assets')).toHaveLength(3);
 });
 
 test('who leaves is called back in time by the service’s clock', async ({ corvale }) => {
