@@ -66,8 +66,10 @@ test('a redemption whose answer got lost is charged once and told about once', a
   await page.getByRole('button', { name: '装扮中心', exact: true }).click();
   await expect(dialog(page, '兑换成功')).toHaveCount(1);
   await expect(dialog(page, '兑换成功')).toContainText('海上灯火');
+  corvale.control!.next('PUT decorations/me/equipped', 'lose');
   await dialog(page, '兑换成功').getByRole('button', { name: '立即使用' }).click();
   await expect(dialog(page, '兑换成功')).toBeHidden();
+  await expect(page.getByText('佩戴未完成')).toBeHidden();
   await page.getByRole('tab', { name: '聊天气泡' }).click();
   await expect(page.getByRole('listitem').filter({ hasText: '使用中' })).toContainText('海上灯火');
   expect(sent(corvale, 'decorations/redemptions')).toHaveLength(1);

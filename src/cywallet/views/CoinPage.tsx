@@ -22,7 +22,7 @@ export function CoinPage({ title, tabs, children }: CoinPageProps) {
         {tabs}
         <span className="zr-coin-page-owner">
           {activeUID && <ZRAvatar channel={new Channel(activeUID, ChannelTypePerson)} />}
-          {name}
+          <span>{name}</span>
         </span>
       </header>
       <div className="zr-coin-page-body">{children}</div>
