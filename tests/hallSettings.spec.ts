@@ -91,6 +91,9 @@ test('whoever goes through the rules by keyboard finds every value stored, howev
     普通取排时间: '14',
     排麦人数: '7',
   };
+  for (const name of ['进群提醒', '退群提醒']) await toggle(page, name).click();
+  await field(page, '进群欢迎词').fill('欢迎来坐');
+  await field(page, '退群提醒词').fill('慢走');
   await field(page, '麦序开始时间').focus();
   for (const [name, value] of Object.entries(values)) {
     while (!(await field(page, name).evaluate((element) => element === document.activeElement))) {
@@ -106,6 +109,8 @@ test('whoever goes through the rules by keyboard finds every value stored, howev
   await openSettings(page);
   await press(page, '发麦&插队规则');
   await press(page, '补麦&排麦规则');
+  await expect(field(page, '进群欢迎词')).toHaveValue('欢迎来坐');
+  await expect(field(page, '退群提醒词')).toHaveValue('慢走');
   for (const [name, value] of Object.entries(values)) await expect(field(page, name)).toHaveValue(value);
   await expect(toggle(page, '取麦序顺延')).not.toBeChecked();
 });
