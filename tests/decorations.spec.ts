@@ -176,6 +176,14 @@ test('a bubble is seen by the other side, on its owner’s messages only, until 
   const [short, long] = [await pixels(page, '短'), await pixels(page, '一条很长')];
   expect(long.height).toBeGreaterThan(short.height);
   expect(long.corner).toEqual(short.corner);
+  // A failure of the graphics driver empties it.
+  await art(page, '短')
+    .locator('.zr-bubble-canvas')
+    .evaluate((canvas: HTMLCanvasElement) => {
+      canvas.getContext('2d')!.reset();
+      canvas.dispatchEvent(new Event('contextrestored'));
+    });
+  expect(await pixels(page, '短')).toEqual(short);
 
   await wear(corvale, '顾北');
   await page.clock.runFor(61_000);

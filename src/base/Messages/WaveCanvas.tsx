@@ -9,11 +9,17 @@ interface WaveCanvasProps {
   height: number;
 }
 
-/** The bars of a recording, drawn once. */
+/** The bars of a recording. */
 export class WaveCanvas extends Component<WaveCanvasProps> {
   private readonly canvas = createRef<HTMLCanvasElement>();
 
   override componentDidMount() {
+    this.draw();
+    // The browser empties canvases when the graphics driver fails, as after a sleep.
+    this.canvas.current?.addEventListener('contextrestored', this.draw);
+  }
+
+  private readonly draw = () => {
     const { waveform, barColor, width, height } = this.props;
     const canvas = this.canvas.current;
     if (!canvas || waveform.length === 0) return;
@@ -27,7 +33,7 @@ export class WaveCanvas extends Component<WaveCanvasProps> {
     for (const bar of waveformBars(waveform, width, height)) {
       drawing.fillRect(bar.x, height - bar.height, bar.width, bar.height);
     }
-  }
+  };
 
   override render() {
     const { width, height } = this.props;

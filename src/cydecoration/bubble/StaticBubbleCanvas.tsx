@@ -26,6 +26,8 @@ export function StaticBubbleCanvas({ url, layout, mirrored }: StaticBubbleProps)
     };
     const resizing = new ResizeObserver(draw);
     resizing.observe(element);
+    // The browser empties canvases when the graphics driver fails, as after a sleep.
+    element.addEventListener('contextrestored', draw);
     loadImage(url, gone.signal).then(
       (loaded) => {
         const { naturalWidth, naturalHeight } = loaded;
@@ -38,6 +40,7 @@ export function StaticBubbleCanvas({ url, layout, mirrored }: StaticBubbleProps)
     return () => {
       gone.abort();
       resizing.disconnect();
+      element.removeEventListener('contextrestored', draw);
     };
   }, [url, layout, mirrored]);
   return <canvas ref={canvas} className="zr-bubble-canvas" />;

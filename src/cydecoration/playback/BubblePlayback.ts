@@ -38,6 +38,7 @@ export class BubblePlayback {
     private readonly options: BubbleOptions,
   ) {
     this.resizing.observe(canvas);
+    canvas.addEventListener('contextrestored', this.draw);
     this.resize();
     this.loadPoster();
     this.stage = new Stage(canvas, () => this.follow());
@@ -55,6 +56,7 @@ export class BubblePlayback {
   unmount(): void {
     this.stop();
     this.resizing.disconnect();
+    this.canvas.removeEventListener('contextrestored', this.draw);
   }
 
   private async loadPoster(): Promise<void> {
@@ -135,7 +137,7 @@ export class BubblePlayback {
   }
 
   /** The present frame, or the still picture. */
-  private draw(): void {
+  private readonly draw = () => {
     const { sprite, mirrored, release } = this.options;
     const { width, height } = this.canvas;
     const context = this.canvas.getContext('2d');
@@ -147,5 +149,5 @@ export class BubblePlayback {
     const layout = release.manifest.bubble;
     const how = { nineSlice: true, mirrored, poster, layout };
     drawSpriteFrame(context, image, sprite, this.frame ?? 0, width, height, how);
-  }
+  };
 }
