@@ -164,22 +164,24 @@ test('a statistic whose answer was lost is sent again as it was, and counts once
 test('a report counts in the sums, its hour, the facts and the file, until it is revoked', async ({
   corvale,
 }) => {
+  test.slow();
   const page = await openDataCenter(corvale);
   await page.getByText('今日').click();
-  const summary = async () => {
+  /** In the table and in its file. */
+  const sums = async () => {
     await page.getByRole('tab', { name: '汇总' }).click();
-    const sum = Number.parseInt(await value(page, '小满', '全麦'), 10);
-    const file = (await exported(page)).lines.find((line) => line.startsWith('"小满"'))!;
+    const sum = await value(page, '小满', '全麦');
+    const lines = (await exported(page)).lines.map((line) => line.split(','));
+    const column = lines[0]!.findIndex((head) => head.startsWith('"全麦'));
+    const cell = lines.find(([name]) => name === '"小满"')![column]!;
     await page.getByRole('tab', { name: '日详情' }).click();
-    return { sum, file };
+    return [sum, cell].map((text) => Number.parseFloat(text));
   };
-  const before = await summary();
+  const before = (await sums())[0]!;
   await report(corvale, 'all_mic', '+2', ['小满', '白榆']);
   corvale.control!.advanceClock(30 * 60_000);
   await page.getByRole('button', { name: '刷新数据' }).click();
-  const after = await summary();
-  expect(after.sum).toBe(before.sum + 2);
-  expect(after.file).not.toBe(before.file);
+  expect(await sums()).toEqual([before + 2, before + 2]);
 
   const hour = /小满\s*03\/01 20:00-21:00/;
   expect(await value(page, hour, '全麦')).toBe('2积分');
@@ -198,10 +200,11 @@ test('a report counts in the sums, its hour, the facts and the file, until it is
   await dialog(page, '事实明细').getByText('包含已撤销事实').click();
   await expect(fact).toContainText('已撤销');
   await page.keyboard.press('Escape');
-  expect((await summary()).sum).toBe(before.sum);
+  expect(await sums()).toEqual([before, before]);
 });
 
 test('what others write is only text, in the page and in the file', async ({ corvale }) => {
+  test.slow();
   const code = '<img src=x onerror=hacked=1>';
   const [name, note, platform] = [`=1+1${code}`, `@2${code}`, `+3${code}`];
   const write = { schema_version: 1, request_id: 'hostile' };

@@ -63,6 +63,8 @@ export class DataCenterVM extends ProviderListener {
 
   definitions: MetricDefinition[] = [];
   tables: Partial<Record<TableView, DataCenterTable>> = {};
+  /** Of the last answer, also while another page of it is on its way. */
+  pagination?: DataCenterTable['pagination'];
   overview?: DataCenterTable;
   /** The row whose facts are open. */
   row?: { of: DataCenterRow; manage: boolean };
@@ -129,7 +131,7 @@ export class DataCenterVM extends ProviderListener {
   }
 
   get pages(): number {
-    const { total = 0, limit = LIMIT } = this.table?.pagination ?? {};
+    const { total = 0, limit = LIMIT } = this.pagination ?? {};
     return Math.max(1, Math.ceil(total / limit));
   }
 
@@ -169,6 +171,7 @@ export class DataCenterVM extends ProviderListener {
         : this.repository.getDataCenterDailyDetails(group.group_no, paged);
     const take = (table: DataCenterTable) => {
       this.tables = { ...this.tables, [view]: table };
+      this.pagination = table.pagination;
     };
     void this.tableRead.run(ask, take, hallRequestErrorText).then((taken) => {
       // Rows have gone meanwhile, and with them this page.
@@ -193,6 +196,7 @@ export class DataCenterVM extends ProviderListener {
     this.row = undefined;
     this.page = 1;
     this.tables = {};
+    this.pagination = undefined;
     this.loadTable();
     this.loadOverview();
   };
@@ -242,6 +246,7 @@ export class DataCenterVM extends ProviderListener {
     this.stopExport();
     this.view = view;
     this.page = 1;
+    this.pagination = undefined;
     this.loadTable();
   }
 

@@ -4,7 +4,7 @@ import { pageNumbers } from './exportRules';
 
 export function PageBar({ vm }: { vm: DataCenterVM }) {
   const { page, pages, tableRead } = vm;
-  const total = vm.table?.pagination.total ?? 0;
+  const total = vm.pagination?.total ?? 0;
   if (total <= 0) return null;
   return (
     <footer className="zr-hall-data-center-pages">
