@@ -263,7 +263,9 @@ function RuleRow({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
         <span title={rule.item_name}>{rule.item_name}</span>
         {scope && <span className="zr-benefit-chip">{scope}</span>}
         {pending && (
-          <span className="zr-benefit-pending">
+          <span
+            className={`zr-benefit-pending${rule.calculation && vm.metricsRead.loading ? ' is-loading' : ''}`}
+          >
             <Icon name="alert" size={13} />
             {pending}
           </span>
