@@ -13,8 +13,8 @@ async function openMoments(corvale: Corvale, name: SeedName): Promise<Page> {
 
 const card = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text });
 const publisher = (page: Page) => page.getByRole('dialog', { name: '发布朋友圈' });
-const post = (corvale: Corvale, name: SeedName, text: string) =>
-  corvale.request(name, 'POST', 'moments', { text }) as Promise<{ moment_no: string }>;
+const post = (corvale: Corvale, name: SeedName, text: string, address = '') =>
+  corvale.request(name, 'POST', 'moments', { text, address }) as Promise<{ moment_no: string }>;
 
 async function startWriting(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: '发布动态' }).click();
@@ -157,7 +157,9 @@ test('asked whether to give up an upload, one can still let it go on', async ({ 
 test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) => {
   for (let number = 1; number <= 8; number += 1) await post(corvale, '顾北', `第${number}天`);
   const { moment_no } = await post(corvale, '知夏', '今天');
+  await post(corvale, '顾北', '在哪里', 'x'.repeat(200));
   const page = await openMoments(corvale, '知夏');
+  expect((await card(page, '今天').boundingBox())!.width).toBeLessThanOrEqual(640);
   const box = page.getByPlaceholder('说点什么吧...');
 
   const write = async (reads: string, meanwhile: () => Promise<unknown>, shown: Locator) => {

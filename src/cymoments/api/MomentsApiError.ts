@@ -1,3 +1,4 @@
+import { failureMessage } from '../../base/Utils/Failure';
 import { numberOrNone, recordOf } from '../../base/Utils/jsonValues';
 import { textValue } from '../model/records';
 
@@ -38,10 +39,10 @@ export function toMomentsApiError(failure: unknown): MomentsApiError {
   const body = recordOf(response.data);
   const status = numberOrNone(error.status ?? response.status) ?? 0;
   const first = (...values: unknown[]) => values.map(textValue).find(Boolean);
-  // Of whatever isn't there the client itself only says that an address wasn't found.
-  const own = status === 404 ? [] : [error.msg, error.message];
+  // Of what isn't there the client only says that an address wasn't found, and of most else nothing.
+  const reason = status === 404 ? '' : failureMessage(failure, '');
   return new MomentsApiError(
-    first(...own, body.msg, body.message) ?? byStatus[status] ?? '朋友圈请求失败',
+    first(reason, body.msg, body.message) ?? byStatus[status] ?? '朋友圈请求失败',
     first(error.code, body.code) ?? 'MOMENTS_REQUEST_FAILED',
     status,
   );

@@ -45,7 +45,7 @@ it.each<[unknown, object]>([
     { status: 400, message: '不行' },
   ],
   [refused(401, { msg: '已失效', code: 'GONE' }), { status: 401, message: '已失效', code: 'GONE' }],
-  [refused(413, {}), { message: '上传文件过大' }],
+  [{ ...refused(413, {}), msg: '未知错误' }, { message: '上传文件过大' }],
   [
     { ...refused(404, {}), msg: '请求地址没有找到（404）' },
     { status: 404, message: '朋友圈内容不存在' },
