@@ -27,6 +27,9 @@ import { LineupMembers } from './LineupMembers';
 import { LineupTimers } from './LineupTimers';
 import { SignUp } from './SignUp';
 
+/** Nobody can sign up before the rounds are known again, so that can't wait for the next usual reading. */
+const READ_AGAIN_MS = 5000;
+
 /** One write to the lineup, from the press to the list that it leads to. */
 interface Write<Answer> {
   /** What the controls read to show which write runs. */
@@ -72,6 +75,7 @@ export class LineupVM extends ProviderListener {
   private lastVisible: HallVisibleHeaderMode;
   private drawn?: { inputs: unknown[]; scene: LineupScene };
   private seenContext: HallCycleRuntimeContext | null = null;
+  private seenError: HallApiError | null = null;
   /** Whether sign-up was open in each round when last looked at; none before the first look. */
   private openWindows?: Map<string, boolean>;
   /** The next hour while its tab is chosen. */
@@ -284,6 +288,7 @@ export class LineupVM extends ProviderListener {
   }
 
   private follow(): void {
+    this.retryReading();
     this.takeContext();
     this.leaveGoneTab();
     const { shown } = this.scene;
@@ -295,6 +300,15 @@ export class LineupVM extends ProviderListener {
     if (!this.chosenOption) this.taskValue = options[0]?.value ?? '';
     this.signUp.follow();
     this.entries.follow();
+  }
+
+  private retryReading(): void {
+    const { error } = this.contexts.getState();
+    const failedAnew = error !== this.seenError;
+    this.seenError = error;
+    if (failedAnew && error && (!error.status || error.status >= 500)) {
+      this.contexts.scheduleReload(READ_AGAIN_MS);
+    }
   }
 
   /** A new context sets the clock, and opens the panel when sign-up has just begun. */

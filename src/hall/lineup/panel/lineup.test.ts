@@ -42,6 +42,17 @@ afterEach(() => {
   localStorage.clear();
 });
 
+test('rounds that couldn’t be read are soon read again', async () => {
+  await open();
+  vi.useFakeTimers();
+  readContext.mockRejectedValueOnce(refusal(500, '服务繁忙'));
+  await vm.contexts.load(true).catch(() => {});
+  expect(vm.syncError).toBe('服务繁忙');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(vm.syncError).toBe('');
+  vi.useRealTimers();
+});
+
 describe('signing up', () => {
   test('two quick presses send one request, and the list is read anew', async () => {
     await open();
