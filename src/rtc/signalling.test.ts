@@ -130,6 +130,17 @@ test.each([
   expect(requests).toEqual([]);
 });
 
+it.each([
+  [undefined, 1],
+  [400, 0],
+])('says again what ends a call after a failure with status %s: %i times', async (status, times) => {
+  await invite('a');
+  vi.mocked(ZRApp.apiClient.post).mockRejectedValueOnce({ error: {}, status });
+  p2p.refuse().catch(() => {});
+  await settle(500);
+  expect(refusals()).toHaveLength(times);
+});
+
 test('an unanswered invitation of a group is declined after a minute', async () => {
   await invite('a', inGroup);
   await settle(59_999);
