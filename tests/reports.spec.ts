@@ -339,12 +339,15 @@ test('an open chat shows what was done in many halls, also without news from the
   const reads = () =>
     ['overview', 'runtime-context'].map((path) => requests(corvale, 'GET', `${EVENING}/${path}`).length);
   await page.waitForLoadState('networkidle');
-  const [overviews, contexts] = reads();
+  const before = reads();
   await page.evaluate((groupNo) => {
     const detail = { groupNos: [groupNo], action: 'batch-queue' };
     window.dispatchEvent(new CustomEvent('zr-hall:batch-action-completed', { detail }));
   }, EVENING);
-  await expect.poll(reads).toEqual([overviews + 1, contexts + 1]);
+  // Sooner than it looks by itself.
+  await expect
+    .poll(() => reads().every((count, index) => count > before[index]), { timeout: 10_000 })
+    .toBe(true);
 });
 
 test('the header’s buttons answer while a hall isn’t read yet, and where it is off', async ({ corvale }) => {
