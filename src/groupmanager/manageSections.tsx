@@ -1,6 +1,7 @@
 import { UserSelect } from '../base/Components/IndexTable/UserSelect';
 import { ListItem } from '../base/Components/List/ListItem';
 import { ListItemButton, ListItemButtonType } from '../base/Components/List/ListItemButton';
+import { ListItemTip } from '../base/Components/List/ListItemTip';
 import { switchRow } from '../base/Components/List/switchRow';
 import { dialog } from '../base/Components/Look/dialog';
 import { ChannelSettingManager } from '../base/Service/ChannelSettingManager';
@@ -32,18 +33,25 @@ function groupSwitch(
   );
 }
 
+/** Says what the switch above it does. */
+const note = (tip: string) => new Row({ cell: ListItemTip, properties: { tip } });
+
 export function inviteSection(context: RouteContext): Section {
   return new Section({
-    subtitle: '启用后，群成员需要群主或管理员确认才能邀请朋友进群。扫描二维码进群将同时停用。',
-    rows: [groupSwitch(context, '群聊邀请确认', 'invite', (on, channel) => settings.invite(on, channel))],
+    rows: [
+      groupSwitch(context, '群聊邀请确认', 'invite', (on, channel) => settings.invite(on, channel)),
+      note('启用后，群成员需要群主或管理员确认才能邀请朋友进群。扫描二维码进群将同时停用。'),
+    ],
   });
 }
 
 export function muteSection(context: RouteContext): Section {
   return new Section({
     title: '成员设置',
-    subtitle: '全员禁言启用后，只允许群主和管理员发言。',
-    rows: [groupSwitch(context, '全员禁言', 'forbidden', (on, channel) => settings.forbidden(on, channel))],
+    rows: [
+      groupSwitch(context, '全员禁言', 'forbidden', (on, channel) => settings.forbidden(on, channel)),
+      note('全员禁言启用后，只允许群主和管理员发言。'),
+    ],
   });
 }
 
