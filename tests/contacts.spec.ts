@@ -142,3 +142,15 @@ test('labels are typed one after the other', async ({ corvale }) => {
   await button(page, '确认').click();
   await expect(button(page, /添加标签/)).toContainText('夜场主持，声音好听');
 });
+
+test('only the friend who is shown is marked, also after a chat with another', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openContacts(page);
+  const marked = page.locator('.zr-contactrow[aria-current]');
+  await friend(page, '白榆').click();
+  await button(page, '发消息').click();
+  await expect(composer(page)).toBeVisible();
+  await expect(marked).toHaveText(['白榆']);
+  await friend(page, '顾北').click();
+  await expect(marked).toHaveText(['顾北']);
+});

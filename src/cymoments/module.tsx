@@ -79,6 +79,7 @@ const openAfter = (closeCard: () => void) => (uid: string, name: string) => {
   const host = ZRApp.shared.baseContext;
   const onClose = () => host?.hideGlobalModal();
   host?.showGlobalModal({
+    label: `${name}的朋友圈`,
     body: <MomentsMainView user={{ uid, name, onClose }} />,
     width: '445px',
     closable: false,

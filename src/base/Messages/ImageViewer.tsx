@@ -26,7 +26,11 @@ export function ImageViewer({ pictures, start = 0, onClose }: ImageViewerProps) 
         afterOpenChange: (isOpen) => {
           if (!isOpen) onClose();
         },
-        closeIcon: <Icon name="close" size={20} />,
+        closeIcon: (
+          <span role="img" aria-label="关闭">
+            <Icon name="close" size={20} />
+          </span>
+        ),
         countRender: (at, total) =>
           total > 1 ? <span className="zr-imageviewer-count">{`${at} / ${total}`}</span> : null,
         actionsRender: (_, { actions }) => (

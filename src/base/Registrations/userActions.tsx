@@ -45,6 +45,7 @@ function askToDelete({ uid, channelInfo }: UserInfoRouteData): void {
     );
   };
   host?.showGlobalModal({
+    label: '解除好友关系',
     className: 'zr-deletefriend-confirm-modal',
     width: '336px',
     closable: false,

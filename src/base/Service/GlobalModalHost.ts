@@ -2,6 +2,8 @@ import type { ReactNode } from 'react';
 import type { Channel } from '../../im/Channel';
 
 export interface GlobalModalOptions {
+  /** What the dialog is, for those who can't see it. */
+  label?: string;
   /** Any CSS length, such as "336px" or "80%". */
   width?: string | number;
   height?: string | number;

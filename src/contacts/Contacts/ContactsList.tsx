@@ -25,10 +25,8 @@ export function ContactsList() {
 
 function Page({ vm }: { vm: ContactsVM }) {
   const menu = useRef<ContextMenusContext>(undefined);
-  const open = ({ uid }: Contacts) => {
-    vm.select(uid);
+  const open = ({ uid }: Contacts) =>
     ZRApp.routeRight.replaceToRoot(<OpenProfile key={uid} uid={uid} vm={vm} />);
-  };
   const showMenu = (contact: Contacts, event: MouseEvent) => {
     vm.selectedItem = contact;
     menu.current?.show(event);
@@ -116,13 +114,16 @@ function Friends({ vm, onOpen, onMenu }: FriendsProps) {
   });
 }
 
-/** Tells the list when it closes, so that no friend stays marked whose profile has gone. */
+/**
+ * Tells the list when it opens, which is once a chat in its place has gone, and when it closes: no friend stays marked
+ * who isn't shown.
+ */
 function OpenProfile({ uid, vm }: { uid: string; vm: ContactsVM }) {
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    vm.select(uid);
+    return () => {
       if (vm.selectedUID === uid) vm.select();
-    },
-    [uid, vm],
-  );
+    };
+  }, [uid, vm]);
   return <ContactProfile uid={uid} />;
 }

@@ -5,6 +5,7 @@ import { Search } from '../../base/Components/Form/Search';
 import { PickFace, PickLine } from '../../base/Components/List/PickRow';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
+import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import { Provider } from '../../base/Service/Provider';
 import type { Channel } from '../../im/Channel';
 import { MemberPickerVM, OrganizationalGroupNewAction } from './MemberPickerVM';
@@ -38,6 +39,7 @@ export function OrganizationalGroupNew({ channel, action, render, remove }: Orga
             </button>
           )}
           <Modal
+            title={unseenTitle('选择联系人')}
             className="zr-memberpicker"
             open={vm.isOpen}
             width={744}

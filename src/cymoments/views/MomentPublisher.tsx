@@ -2,6 +2,7 @@ import { Button, Input, Modal, Progress, Select } from 'antd';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
+import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import { WhenOpened } from '../../base/Components/Look/WhenOpened';
 import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
@@ -37,7 +38,7 @@ export function MomentPublisher({ open, onCancel, onPublished }: MomentPublisher
       {(isOpen) => (
         <Modal
           className="zr-publisher"
-          title={<span className="zr-visually-hidden">发布朋友圈</span>}
+          title={unseenTitle('发布朋友圈')}
           open={isOpen}
           width={371}
           centered

@@ -2,6 +2,7 @@ import { Button, Modal } from 'antd';
 import { Checkbox } from '../../base/Components/Form/Checkbox';
 import { CategoryRow } from '../../base/Components/List/CategoryRow';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
+import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import { WhenOpened } from '../../base/Components/Look/WhenOpened';
 import type { ConversationContext } from '../../base/Service/ConversationContext';
 import { Provider } from '../../base/Service/Provider';
@@ -32,7 +33,7 @@ export function SendFavoriteModal({ open, conversationContext, onClose }: SendFa
       {(isOpen) => (
         <Modal
           className="zr-sendfavorite"
-          title={<span className="zr-visually-hidden">发送收藏</span>}
+          title={unseenTitle('发送收藏')}
           open={isOpen}
           width={948}
           centered

@@ -6,6 +6,7 @@ import { ZRApp } from '../../Service/ZRApp';
 import { ConversationSelect } from '../ConversationSelect/ConversationSelect';
 import { ConfirmDialog } from '../Look/ConfirmDialog';
 import { Guard } from '../Look/Guard';
+import { unseenTitle } from '../Look/unseenTitle';
 import { UserInfo } from '../UserInfo/UserInfo';
 import { joinOrgURL } from './joinOrgURL';
 import './globalModal.css';
@@ -145,6 +146,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     const isOwn = call?.uid === ZRApp.loginInfo.uid;
     return (
       <Modal
+        title={unseenTitle('个人资料')}
         className={`zr-base-modal-userinfo zr-base-modal${ofMember ? ' zr-base-modal-userinfo-conversation' : ''}${isOwn ? ' is-own' : ''}`}
         open={open}
         width={ofMember ? 336 : 414}
@@ -168,6 +170,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     const { open, call, count } = this.state.conversationSelect;
     return (
       <Modal
+        title={unseenTitle(call?.title ?? '选择会话')}
         className="zr-base-modal"
         open={open}
         width={400}
@@ -204,6 +207,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     const { open, call, count } = this.state.globalModal;
     return (
       <Modal
+        title={call?.label && unseenTitle(call.label)}
         className={`zr-global-modal${call?.className ? ` ${call.className}` : ''}`}
         open={open}
         width={call?.width}

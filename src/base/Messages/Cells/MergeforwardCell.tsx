@@ -2,6 +2,7 @@ import { Modal } from 'antd';
 import { im } from '../../../im';
 import { Channel, type ChannelInfo } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
+import { unseenTitle } from '../../Components/Look/unseenTitle';
 import { WhenOpened } from '../../Components/Look/WhenOpened';
 import type { MergeforwardContent } from '../Contents/MergeforwardContent';
 import { MergeforwardMessageList } from '../MergeforwardMessageList';
@@ -51,6 +52,7 @@ export class MergeforwardCell extends MessageCell<{ open: boolean }> {
         <WhenOpened open={this.state.open}>
           {(isOpen) => (
             <Modal
+              title={unseenTitle('聊天记录')}
               className="zr-base-modal"
               open={isOpen}
               footer={null}

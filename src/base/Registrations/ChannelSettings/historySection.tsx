@@ -11,6 +11,7 @@ export function historySection(_context: RouteContext, { channel }: ChannelSetti
     const host = ZRApp.shared.baseContext;
     const hide = () => host?.hideGlobalModal();
     host?.showGlobalModal({
+      label: '查看聊天内容',
       width: '80%',
       height: '80%',
       onCancel: hide,
