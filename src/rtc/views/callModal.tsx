@@ -3,7 +3,6 @@ import type { ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Guard } from '../../base/Components/Look/Guard';
 import { KitProvider } from '../../base/Components/Look/KitProvider';
-import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import './callPieces.css';
 
 /** Above every dialog, picture and guide. Toasts lie higher still. */
@@ -31,7 +30,6 @@ function draw(open: boolean): void {
   root.render(
     <KitProvider>
       <Modal
-        title={unseenTitle('通话')}
         className="zr-call-modal"
         title={<span className="zr-visually-hidden">通话</span>}
         open={open}

@@ -170,7 +170,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     const { open, call, count } = this.state.conversationSelect;
     return (
       <Modal
-        title={unseenTitle(call?.title ?? '选择会话')}
+        title={unseenTitle(call?.title ?? '转发')}
         className="zr-base-modal"
         open={open}
         width={400}
