@@ -64,6 +64,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
           <span>群成员</span>
           <Select
             aria-label="选择统计成员"
+            showSearch={{ optionFilterProp: 'label' }}
             placeholder={choose}
             value={form.uid || undefined}
             disabled={blocked || reading.loading}

@@ -61,7 +61,7 @@ export function Overview({ vm }: { vm: DataCenterVM }) {
         {cards.map(({ key, name, hint, card }) => (
           <article key={key}>
             <h3 title={hint}>{name}</h3>
-            <strong>{card ? formatDecimalText(card.current_value) : '--'}</strong>
+            <Figure text={card ? formatDecimalText(card.current_value) : '--'} />
             <Change card={card} fallback={fallbackOf(vm)} />
             {card && <Bars card={card} />}
           </article>
@@ -70,6 +70,8 @@ export function Overview({ vm }: { vm: DataCenterVM }) {
     </section>
   );
 }
+
+const Figure = ({ text }: { text: string }) => <strong title={text}>{text}</strong>;
 
 interface ShownCard {
   key: string;
