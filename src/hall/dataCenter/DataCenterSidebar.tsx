@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { startTransition, useEffect, useRef } from 'react';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { FinanceSourceView } from './FinanceSourceView';
 import { hallList } from './HallListVM';
@@ -20,7 +20,9 @@ export function DataCenterSidebar() {
         // Whoever has gone on to another menu keeps what is open there.
         if (!place.current?.offsetParent || peekDataCenterSource()) return;
         opened += 1;
-        ZRApp.routeRight.replaceToRoot(<DataCenterHallView key={opened} group={hall} scope={scope} />);
+        const view = <DataCenterHallView key={opened} group={hall} scope={scope} />;
+        // Piece by piece: drawn in one go, it would hold up whatever is pressed meanwhile.
+        startTransition(() => ZRApp.routeRight.replaceToRoot(view));
       });
     };
     open();

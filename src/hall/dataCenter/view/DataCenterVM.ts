@@ -1,3 +1,4 @@
+import { startTransition } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { LatestRead } from '../../../base/Service/LatestRead';
 import { ProviderListener } from '../../../base/Service/Provider';
@@ -311,14 +312,15 @@ export class DataCenterVM extends ProviderListener {
     this.refreshAll();
   };
 
+  /** Dialogs are large: they are drawn piece by piece, so that nothing waits for them. */
   open(dialog?: DataCenterDialog): void {
     this.dialog = dialog;
-    this.changed();
+    startTransition(this.changed);
   }
 
   openRow(of?: DataCenterRow, manage = false): void {
     this.row = of && { of, manage: manage && this.mayManage };
-    this.changed();
+    startTransition(this.changed);
   }
 
   readonly loadGears = (): void => {
