@@ -1,5 +1,4 @@
 import { useEffect } from 'react';
-import { usePainted } from '../base/Components/Conversation/afterPaint';
 import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
 import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
@@ -8,6 +7,7 @@ import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
+import { usePainted } from '../base/Utils/afterPaint';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';

@@ -1,4 +1,3 @@
-import { afterPaint } from '../../base/Components/Conversation/afterPaint';
 import type {
   AppearanceListener,
   DecorationAppearance,
@@ -6,6 +5,7 @@ import type {
   MessageAppearanceProof,
   StopAppearance,
 } from '../../base/Service/DecorationAppearance';
+import { afterPaint } from '../../base/Utils/afterPaint';
 import { compareDigitStrings } from '../../base/Utils/decimals';
 import { type DecorationApiClient, MOST_RESOLVED, MOST_REVISIONS } from '../api/DecorationApiClient';
 import type {

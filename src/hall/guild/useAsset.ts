@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
-import { LatestRead } from '../../base/Service/LatestRead';
-import { useRedraw } from '../../base/Utils/useRedraw';
+import { useReading } from '../../base/Service/useReading';
 import { hallRequestErrorText } from '../core/api/HallApiError';
 
 /** The address under which the page itself shows a file, for as long as it is shown. */
@@ -17,8 +16,7 @@ export function useObjectURL(file: Blob | undefined): string {
 
 /** A picture that only a request with a login gets. `load` stays the same as long as `assetId` does. */
 export function useAsset(assetId: string, load: (assetId: string) => Promise<Blob>) {
-  const redraw = useRedraw();
-  const [reading] = useState(() => new LatestRead(redraw));
+  const reading = useReading();
   const [found, setFound] = useState<{ assetId: string; file: Blob }>();
   const read = () => {
     const take = (file: Blob) => setFound({ assetId, file });

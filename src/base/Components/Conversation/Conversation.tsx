@@ -19,6 +19,7 @@ import type { ConversationContext, MessageInputContext } from '../../Service/Con
 import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { afterPaint } from '../../Utils/afterPaint';
 import { failureMessage } from '../../Utils/Failure';
 import { iconAssetCssUrl } from '../../Utils/iconAssetCssUrl';
 import { isStepBack } from '../../Utils/isStepBack';
@@ -28,7 +29,6 @@ import { Failed, Loading } from '../Look/States';
 import { toast } from '../Look/toast';
 import { MessageInput } from '../MessageInput/MessageInput';
 import { ChatToolbar } from '../Toolbars/ChatToolbar';
-import { afterPaint } from './afterPaint';
 import { ConversationPositionView } from './ConversationPositionView';
 import { ConversationVM } from './ConversationVM';
 import { seqToKeep } from './firstPage';

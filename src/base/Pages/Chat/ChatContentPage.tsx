@@ -12,7 +12,6 @@ import type { Channel, ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import { ChannelSetting } from '../../Components/ChannelSetting/ChannelSetting';
 import { ChatPwdUnlock } from '../../Components/ChatPwd/ChatPwdUnlock';
-import { usePainted } from '../../Components/Conversation/afterPaint';
 import { Conversation } from '../../Components/Conversation/Conversation';
 import { Failed } from '../../Components/Look/States';
 import {
@@ -26,6 +25,7 @@ import { channelNeedsChatPwdUnlock } from '../../Service/ChatPwdLock';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import type { ConversationPageProps } from '../../Service/EndpointCommon';
 import { ZRApp } from '../../Service/ZRApp';
+import { usePainted } from '../../Utils/afterPaint';
 import { isStepBack } from '../../Utils/isStepBack';
 import { useRedraw } from '../../Utils/useRedraw';
 import { ChatHeader } from './ChatHeader';

@@ -1,11 +1,11 @@
 import { Button, Input, Select } from 'antd';
 import { useEffect, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
+import { useReading } from '../../../base/Service/useReading';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 import { useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { HallDialog } from '../../core/views/HallDialog';
-import { useReading } from '../../lineup/useReading';
 import { isValidRecordValue, isValidTextValue } from '../checks';
 import { confirmLabel } from '../facts/parts';
 import type { DataCenterVM } from '../view/DataCenterVM';

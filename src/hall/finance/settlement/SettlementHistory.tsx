@@ -1,7 +1,7 @@
 import { Button } from 'antd';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Failed, Loading } from '../../../base/Components/Look/States';
-import { LatestRead } from '../../../base/Service/LatestRead';
+import { useReading } from '../../../base/Service/useReading';
 import { BEIJING_TIME_LABEL } from '../../../base/Utils/beijingTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
@@ -41,9 +41,7 @@ function Revisions(props: SettlementHistoryProps) {
   const [page, setPage] = useState(1);
   const [retries, setRetries] = useState(0);
   const [history, setHistory] = useState<History>();
-  const [, redraw] = useState({});
-  const read = useMemo(() => new LatestRead(() => redraw({})), []);
-  useEffect(() => () => read.drop(), [read]);
+  const read = useReading();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: both counters ask for the same page again
   useEffect(() => {

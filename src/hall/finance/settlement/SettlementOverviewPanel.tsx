@@ -1,7 +1,7 @@
 import { Checkbox, Segmented } from 'antd';
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Failed, Loading } from '../../../base/Components/Look/States';
-import { LatestRead } from '../../../base/Service/LatestRead';
+import { useReading } from '../../../base/Service/useReading';
 import { BEIJING_TIME_LABEL } from '../../../base/Utils/beijingTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
@@ -42,9 +42,7 @@ function Comparison(props: SettlementOverviewPanelProps) {
   const [refusal, setRefusal] = useState('');
   const [retries, setRetries] = useState(0);
   const [overview, setOverview] = useState<SettlementOverview>();
-  const [, redraw] = useState({});
-  const read = useMemo(() => new LatestRead(() => redraw({})), []);
-  useEffect(() => () => read.drop(), [read]);
+  const read = useReading();
   const listed = groups.map((group) => group.group_no);
   const selected = listed.length > 0 ? keepListed(chosen, listed, groupNo) : chosen;
   const selectedKey = selected.join();
@@ -53,7 +51,6 @@ function Comparison(props: SettlementOverviewPanelProps) {
   useEffect(() => {
     setOverview(undefined);
     read.drop();
-    read.error = '';
     if (accessBlocked || !at || !selectedKey) return;
     let status = 0;
     const query = { group_nos: selectedKey.split(','), cycle, at, scope, periods };

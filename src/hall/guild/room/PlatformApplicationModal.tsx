@@ -2,13 +2,13 @@ import { Button, Input, Modal } from 'antd';
 import { useEffect, useRef, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Failed } from '../../../base/Components/Look/States';
+import { useReading } from '../../../base/Service/useReading';
 import { formatBeijingDate } from '../../../base/Utils/beijingTime';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import type { GuildPlatformApplication } from '../../core/records/guild';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
-import { useReading } from '../../lineup/useReading';
 import { GuildState } from '../GuildState';
 import './platformApplicationModal.css';
 

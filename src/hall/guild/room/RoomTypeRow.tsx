@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useId, useState } from 'react';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../../lineup/useMenu';
+import { useMenu } from '../../core/views/useMenu';
 import { SmallLoader } from '../../settings/kit/rows';
 import type { RoomProfileVM } from './RoomProfileVM';
 import { RoomProfileRow } from './rows';

@@ -5,6 +5,7 @@ import { formatBeijingTime } from '../../../base/Utils/beijingTime';
 import type { HallBoughtSlotRule, HallQueueMembership } from '../../core/records/runtime';
 import { buySlotLabel, formatTaskValueText } from '../../core/runtime/lineup';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
+import { useMenu } from '../../core/views/useMenu';
 import {
   boughtSlotCheck,
   insertRefusal,
@@ -22,7 +23,6 @@ import {
   lineupJoinWindow,
   lineupTransferWindow,
 } from '../rules/windows';
-import { useMenu } from '../useMenu';
 import type { LineupProps } from './LineupPanel';
 import type { LineupVM } from './LineupVM';
 import './signUpBar.css';

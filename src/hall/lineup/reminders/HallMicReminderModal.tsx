@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
+import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
@@ -10,7 +11,6 @@ import { createHallRequestId } from '../../core/requestIds';
 import { pickHallBinding } from '../../core/runtime/bindings';
 import { HallDualMemberPicker } from '../../core/views/HallDualMemberPicker';
 import { HallModal } from '../../core/views/HallModal';
-import { useReading } from '../useReading';
 
 interface HallMicReminderModalProps {
   visible: boolean;

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
+import { useReading } from '../../../base/Service/useReading';
 import { formatHundredths, parseHundredths } from '../../../base/Utils/hundredths';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
@@ -10,7 +11,6 @@ import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError'
 import { remainingTaskHundredths } from '../../core/runtime/lineup';
 import type { HallRuntimeOverviewStore } from '../../core/stores/HallRuntimeOverviewStore';
 import { HallModal } from '../../core/views/HallModal';
-import { useReading } from '../useReading';
 import { TaskValueInput } from './HallMyTasksModal';
 import { collectPendingHelpTasks, type HallPendingHelpTask, helpPresets } from './helpTasks';
 import './tasks.css';

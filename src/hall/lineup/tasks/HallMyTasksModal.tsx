@@ -3,6 +3,7 @@ import { type UIEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { ConfirmDialog } from '../../../base/Components/Look/ConfirmDialog';
 import { Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
+import { useReading } from '../../../base/Service/useReading';
 import { formatBeijingSeconds } from '../../../base/Utils/beijingTime';
 import { formatHundredths, parseHundredths } from '../../../base/Utils/hundredths';
 import { useBusy } from '../../../base/Utils/useBusy';
@@ -11,7 +12,6 @@ import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError'
 import type { HallMyTasks, HallTaskProgressRecord } from '../../core/records/runtime';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import { HallModal } from '../../core/views/HallModal';
-import { useReading } from '../useReading';
 import { formatTaskValueDisplay } from './helpTasks';
 import { firstPage, type RecordPages, withPage } from './RecordPages';
 import './tasks.css';

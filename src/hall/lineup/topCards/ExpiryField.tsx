@@ -10,7 +10,7 @@ import {
   shanghaiToday,
 } from '../../../base/Utils/calendar';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../useMenu';
+import { useMenu } from '../../core/views/useMenu';
 import './expiryField.css';
 
 interface ExpiryFieldProps {

@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { toast } from '../../../base/Components/Look/toast';
+import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
@@ -10,7 +11,6 @@ import type { HallTopCardType } from '../../core/records/settings';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import { HallDualMemberPicker } from '../../core/views/HallDualMemberPicker';
 import { HallModal } from '../../core/views/HallModal';
-import { useReading } from '../useReading';
 import { ExpiryField } from './ExpiryField';
 import { HallTopCardFace } from './HallTopCardFace';
 

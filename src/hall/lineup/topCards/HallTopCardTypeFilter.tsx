@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../useMenu';
+import { useMenu } from '../../core/views/useMenu';
 import './topCards.css';
 
 interface HallTopCardTypeFilterProps {

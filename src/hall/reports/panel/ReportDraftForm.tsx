@@ -3,6 +3,7 @@ import { type DragEvent, useEffect, useId, useRef, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { HallStatisticMethod } from '../../core/records/settings';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import {
   REPORT_IMAGE_RULES,
   REPORT_TEXT_RULES,
@@ -10,7 +11,6 @@ import {
   validateReportImages,
   validateReportText,
 } from '../submit/draft';
-import { useChoiceMenu } from '../useChoiceMenu';
 import './choices.css';
 import './reportDraftForm.css';
 import './reportPictures.css';

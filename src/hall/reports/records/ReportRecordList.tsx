@@ -8,7 +8,7 @@ import { ChannelTypePerson } from '../../../im/wire';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
 import { HallSearchField } from '../../core/views/HallSearchField';
-import { useChoiceMenu } from '../useChoiceMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import { ReportSubmissionImages } from './ReportSubmissionImages';
 import type { ReportRecordRow, ReportRecordType } from './rows';
 import '../panel/choices.css';

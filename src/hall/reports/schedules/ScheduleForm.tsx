@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { HallGearType } from '../../core/records/reports';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useChoiceMenu } from '../useChoiceMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import type { HostSettingsVM } from './HostSettingsVM';
 import {
   gearTypeNames,

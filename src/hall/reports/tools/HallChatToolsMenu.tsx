@@ -19,7 +19,7 @@ import {
   type HallBatchCompleted,
 } from '../../core/signals';
 import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../../core/stores/useHallRuntime';
-import { useMenu } from '../../lineup/useMenu';
+import { useMenu } from '../../core/views/useMenu';
 import { awayRefusalText, overdueCheckDelay, resolveActiveAway } from './away';
 import { HallAwayBanner } from './HallAwayBanner';
 import { HallAwayConfirmModal } from './HallAwayConfirmModal';

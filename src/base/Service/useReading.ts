@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { LatestRead } from '../../base/Service/LatestRead';
-import { useRedraw } from '../../base/Utils/useRedraw';
+import { useRedraw } from '../Utils/useRedraw';
+import { LatestRead } from './LatestRead';
 
 /** What a view without a model reads: it is drawn again as that goes on, and spared once it has gone. */
 export function useReading(): LatestRead {

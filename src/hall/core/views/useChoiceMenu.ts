@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { moveInMenu } from '../../base/Components/ContextMenus/moveInMenu';
-import { useMenu } from '../lineup/useMenu';
+import { moveInMenu } from '../../../base/Components/ContextMenus/moveInMenu';
+import { useMenu } from './useMenu';
 
 /** A menu whose entries the keyboard reaches, too: it begins at the chosen one, and Tab goes back to the button. */
 export function useChoiceMenu() {
