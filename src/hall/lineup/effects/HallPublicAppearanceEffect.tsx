@@ -42,7 +42,12 @@ export function HallPublicAppearanceEffect(props: HallPublicAppearanceEffectProp
   const { effect, deadline } = shown;
   const { type, actorUID, subjectUID, appearance, displayName, eventID } = effect;
   const name = displayName || nameOf(type === 'return_reminder' ? actorUID : subjectUID) || '成员';
-  const text = name + captions[type];
+  const text = (
+    <span className="zr-hall-public-text">
+      <span>{name}</span>
+      {captions[type]}
+    </span>
+  );
   const moves = appearance?.renderer === 'pag' || appearance?.renderer === 'sprite_animation';
   if (effectsOn && moves) {
     return createPortal(
