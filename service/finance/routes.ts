@@ -8,8 +8,8 @@ import type {
   SettlementExportView,
 } from '../../src/hall/core/records/finance.ts';
 import { validateFinanceDateRange } from '../../src/hall/finance/periods.ts';
-import { isRecalculationReason } from '../../src/hall/finance/recordFormat.ts';
 import { DEFAULT_BENEFIT_RULE_OPTIONS } from '../../src/hall/finance/ruleModel.ts';
+import { isRecalculationReason } from '../../src/hall/finance/settlement/recalculationFormat.ts';
 import { XLSX_TYPE } from '../../src/hall/finance/xlsx.ts';
 import { allowedScopes } from '../guild/dataCenter/query.ts';
 import { denied, hallManager, hallMember, invalid, missing } from '../hall/access.ts';

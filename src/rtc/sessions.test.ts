@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { ZRApp } from '../base/Service/ZRApp';
 import { Channel } from '../im/Channel';
-import type { RTCApiClient } from './api';
 import { RTCCallType } from './constants';
 import { FakeConference, FakeMediaStream, remoteStream } from './fakeConference';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
+import type { RTCApiClient } from './RTCApiClient';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
 
 const record = {

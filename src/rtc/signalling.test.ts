@@ -5,10 +5,10 @@ import { ZRApp } from '../base/Service/ZRApp';
 import { Channel } from '../im/Channel';
 import { EndedRooms } from './endedRooms';
 import { FakeConference } from './fakeConference';
-import { startP2PCall } from './glue';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
 import { RoomSignalling } from './signalling';
+import { startP2PCall } from './startCall';
 import { hideCallModal } from './views/callModal';
 import { RoomCommand } from './wire';
 

@@ -2,19 +2,19 @@ import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import { Channel } from '../im/Channel';
 import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
-import { RTCApiClient } from './api';
 import { ANSWERED_ELSEWHERE_TEXT, CALL_BUSY_TEXT, CallLimit, RTCCallType } from './constants';
 import type { EndedRooms } from './endedRooms';
-import { closeCallModalWhen, isCallBusy, showCallError, showP2PCallModal } from './glue';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
+import { RTCApiClient } from './RTCApiClient';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
+import { closeCallModalWhen, isCallBusy, showCallError, showP2PCallModal } from './startCall';
 import { ConferenceCallView } from './views/ConferenceCallView';
 import { ConferenceInviteView } from './views/ConferenceInviteView';
 import { ConferenceMemberSelector } from './views/ConferenceMemberSelector';
 import { showCallModal } from './views/callModal';
 import { RoomCommand, type RTCRoomRecord } from './wire';
 
-export { showCallError, startP2PCall } from './glue';
+export { showCallError, startP2PCall } from './startCall';
 
 /** What commands about rooms carry. */
 export type RoomParam = Partial<RTCRoomRecord> & { participant?: string };

@@ -1,4 +1,4 @@
-import { dateFormat } from '../Utils/timeText';
+import { dateFormat, padTwoDigits } from '../Utils/timeText';
 
 /** "HH:mm" of a time in seconds. */
 export function clockText(seconds: number): string {
@@ -16,8 +16,7 @@ export function dateRowText(seconds: number, now = new Date()): string {
 /** "mm:ss" of a length in seconds; a part of a second is left out. */
 export function lengthText(seconds: number): string {
   const whole = Math.max(0, Math.floor(seconds)) || 0;
-  const two = (value: number) => String(value).padStart(2, '0');
-  return `${two(Math.floor(whole / 60))}:${two(whole % 60)}`;
+  return `${padTwoDigits(Math.floor(whole / 60))}:${padTwoDigits(whole % 60)}`;
 }
 
 /** As `lengthText`, counting a begun second as a whole one. */

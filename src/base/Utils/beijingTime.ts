@@ -1,3 +1,5 @@
+import { padTwoDigits } from './timeText';
+
 /**
  * Halls live by Beijing time wherever the computer stands: always 8 hours ahead of UTC, without summer time.
  * Instants are shifted by that, and then read in UTC.
@@ -12,9 +14,13 @@ const OFFSET_MS = 8 * 3600_000;
 export function toBeijingDateTimeLocal(date: Date): string {
   const shifted = new Date(date.getTime() + OFFSET_MS);
   if (Number.isNaN(shifted.getTime())) return '';
-  const two = (value: number) => String(value).padStart(2, '0');
-  const day = [shifted.getUTCFullYear(), two(shifted.getUTCMonth() + 1), two(shifted.getUTCDate())];
-  return `${day.join('-')}T${two(shifted.getUTCHours())}:${two(shifted.getUTCMinutes())}`;
+  const [month, day, hour, minute] = [
+    shifted.getUTCMonth() + 1,
+    shifted.getUTCDate(),
+    shifted.getUTCHours(),
+    shifted.getUTCMinutes(),
+  ].map(padTwoDigits);
+  return `${shifted.getUTCFullYear()}-${month}-${day}T${hour}:${minute}`;
 }
 
 /** "YYYY/MM/DD HH:MM" */

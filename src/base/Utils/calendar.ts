@@ -1,4 +1,5 @@
 import { formatBeijingDate, type Instant } from './beijingTime';
+import { padTwoDigits } from './timeText';
 
 /**
  * Days ("YYYY-MM-DD") and months ("YYYY-MM") of Beijing's calendar, and clock times ("HH:MM").
@@ -40,10 +41,6 @@ export function addShanghaiDays(date: string, days: number): string {
 
 export function monthStartOf(date: string): string {
   return `${date.slice(0, 7)}-01`;
-}
-
-export function padTwoDigits(value: number | string): string {
-  return String(value).padStart(2, '0');
 }
 
 /** The month of a day; the present one for any other text. */

@@ -2,6 +2,10 @@ const WEEKDAYS = ['星期日', '星期一', '星期二', '星期三', '星期四
 const MINUTE = 60_000;
 const WEEK = 7 * 24 * 60 * MINUTE;
 
+export function padTwoDigits(value: number | string): string {
+  return String(value).padStart(2, '0');
+}
+
 /** Formats a local time: y, M, d, h (0 to 23), m and s, doubled for two digits, as in "yyyy-MM-dd hh:mm". */
 export function dateFormat(date: Date, pattern: string): string {
   const values: Record<string, number> = {

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
 import { Empty, Loading } from '../../base/Components/Look/States';
 import { displayAmount, isPositiveMoney } from '../../base/Utils/money';
+import { padTwoDigits } from '../../base/Utils/timeText';
 import { WALLET_CHANNEL_LABELS } from '../model/labels';
 import { isRechargeOrderPending, rechargeOrderDiscount } from '../model/order';
 import type { RechargeChannel, RechargeOrder } from '../model/records';
@@ -116,8 +117,8 @@ function Progress({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
   return (
     <div className="zr-wallet-pay">
       <Countdown
-        minutes={twoDigits(Math.min(99, Math.floor(seconds / 60)))}
-        seconds={twoDigits(seconds % 60)}
+        minutes={padTwoDigits(Math.min(99, Math.floor(seconds / 60)))}
+        seconds={padTwoDigits(seconds % 60)}
       />
       {code ? (
         <span className="zr-wallet-qr" role="img" aria-label="付款二维码">
@@ -137,8 +138,6 @@ function Progress({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
     </div>
   );
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** Milliseconds, read anew each second while it matters. */
 function useNow(isRunning: boolean): number {

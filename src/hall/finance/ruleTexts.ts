@@ -1,4 +1,4 @@
-import { padTwoDigits } from '../../base/Utils/calendar';
+import { padTwoDigits } from '../../base/Utils/timeText';
 import type {
   BenefitRule,
   BenefitRuleOptions,

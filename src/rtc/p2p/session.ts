@@ -1,10 +1,10 @@
 import { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
-import { RTCApiClient } from '../api';
 import { callTime } from '../callTime';
 import type { LocalStream, RemoteStream } from '../conference/port';
 import { CALL_BUSY_TEXT, CallLimit, RTCCallType } from '../constants';
+import { RTCApiClient } from '../RTCApiClient';
 import { RTCRoomSession, type RTCRoomSnapshot, RTCRoomStatus } from '../room/session';
 import type { RefuseReason, RTCRoomRecord } from '../wire';
 import { RingtonePlayer } from './ringtone';

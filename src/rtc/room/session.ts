@@ -4,7 +4,6 @@ import { textOf } from '../../base/Utils/jsonValues';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
-import { RTCApiClient } from '../api';
 import type {
   Codecs,
   ConferenceClient,
@@ -23,7 +22,8 @@ import {
   stopMediaTracks,
   withCallTimeout,
 } from '../constants';
-import { iceServersOf, mergeRoom, othersOf, ownerOf, type RoomFacts } from '../record';
+import { RTCApiClient } from '../RTCApiClient';
+import { iceServersOf, mergeRoom, othersOf, ownerOf, type RoomFacts } from '../replies';
 import { ParticipantStatus, type RefuseReason, type RTCPrejoinReply, type RTCRoomRecord } from '../wire';
 import { type CallEnvironment, captureFailure, pageEnvironment } from './environment';
 

@@ -1,12 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../../../base/Components/Look/IconButton';
-import {
-  addMonths,
-  buildMonthGrid,
-  calendarMonthOf,
-  clockOptionValues,
-  padTwoDigits,
-} from '../../../base/Utils/calendar';
+import { addMonths, buildMonthGrid, calendarMonthOf, clockOptionValues } from '../../../base/Utils/calendar';
+import { padTwoDigits } from '../../../base/Utils/timeText';
 import './calendarClockPanel.css';
 
 export interface CalendarClockPanelProps {

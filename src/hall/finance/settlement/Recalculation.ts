@@ -3,15 +3,15 @@ import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
 import type { BenefitSettlement, SettlementCycle } from '../../core/records/finance';
 import { hasControlCharacter } from '../fieldChecks';
+import { isAccessLoss } from './access';
+import { BenefitSettlementRecoveryError } from './recalculationFormat';
 import {
   clearRecalculationRecord,
   findCalendarRecalculation,
   findWindowRecalculation,
   submitCalendarRecalculation,
   submitWindowRecalculation,
-} from '../record';
-import { BenefitSettlementRecoveryError } from '../recordFormat';
-import { isAccessLoss } from './access';
+} from './recalculationJournal';
 
 /** The settlement page that the dialog stands on. */
 export interface RecalculatedPage {

@@ -1,4 +1,5 @@
 import { formatBeijingTime, formatBeijingTimeRange } from '../../../base/Utils/beijingTime';
+import { padTwoDigits } from '../../../base/Utils/timeText';
 import type { HallQueueCycle, HallQueueMembership, HallSegment } from '../../core/records/runtime';
 import { FINISHED_CYCLE_STATES } from '../../core/runtime/lineup';
 import { hallTopCardType } from '../../core/runtime/topCards';
@@ -68,8 +69,7 @@ export function deadlineCountdown(
     const minutes = Math.ceil(left / 60);
     return still('later', `距截止仍有 ${minutes} 分钟，将于 ${formatBeijingTime(end)} 截止`, '稍后');
   }
-  const two = (value: number) => String(value).padStart(2, '0');
-  const [minutes, seconds] = [two(Math.floor(left / 60)), two(left % 60)];
+  const [minutes, seconds] = [padTwoDigits(Math.floor(left / 60)), padTwoDigits(left % 60)];
   return { state: 'running', minutes, seconds, label: `${minutes}:${seconds}`, displayText: '' };
 }
 

@@ -1,4 +1,4 @@
-import { padTwoDigits } from '../../../base/Utils/calendar';
+import { padTwoDigits } from '../../../base/Utils/timeText';
 import type { NamedMember } from '../../core/records/common';
 import type { HallGearSchedule, HallGearType } from '../../core/records/reports';
 import type { HallCycleRuntimeContext, HallGear } from '../../core/records/runtime';

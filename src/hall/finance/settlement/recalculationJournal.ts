@@ -1,6 +1,6 @@
-import { ZRApp } from '../../base/Service/ZRApp';
-import type { HallApiClient } from '../core/api/HallApiClient';
-import { HallApiError } from '../core/api/HallApiError';
+import { ZRApp } from '../../../base/Service/ZRApp';
+import type { HallApiClient } from '../../core/api/HallApiClient';
+import { HallApiError } from '../../core/api/HallApiError';
 import {
   type CalendarRecalculationInput,
   calendarOperationKey,
@@ -14,7 +14,7 @@ import {
   type WindowRecalculationInput,
   windowOperationKey,
   windowRecalculation,
-} from './recordFormat';
+} from './recalculationFormat';
 
 /**
  * The journal of recalculations whose outcome isn't known: written before a request leaves, and emptied once the

@@ -1,10 +1,10 @@
 import type {
   SettlementRecalculation,
   WindowRecalculation as WindowRecalculationRequest,
-} from '../core/records/finance';
-import { hasControlCharacter } from './fieldChecks';
-import { settlementPeriodStart } from './periods';
-import { isPlainObject } from './ruleModel';
+} from '../../core/records/finance';
+import { hasControlCharacter } from '../fieldChecks';
+import { settlementPeriodStart } from '../periods';
+import { isPlainObject } from '../ruleModel';
 
 /** A recalculation whose outcome isn't known yet, in the form in which the tab keeps it. */
 export interface CalendarRecalculation {

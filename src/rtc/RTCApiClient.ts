@@ -1,6 +1,6 @@
 import { APIClient } from '../base/Service/APIClient';
 import type { RequestFailure } from '../base/Utils/Failure';
-import { checkConfig } from './record';
+import { checkConfig } from './replies';
 import type {
   RefuseReason,
   RTCCallConfig,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { RTCCallResultContent } from './messages';
-import { checkConfig, iceServersOf, mergeRoom } from './record';
+import { checkConfig, iceServersOf, mergeRoom } from './replies';
 import type { RTCCallConfig, RTCIceServer, RTCRoomRecord } from './wire';
 
 const facts = {

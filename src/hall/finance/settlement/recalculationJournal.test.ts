@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { ZRApp } from '../../base/Service/ZRApp';
-import { HallApiError } from '../core/api/HallApiError';
+import { ZRApp } from '../../../base/Service/ZRApp';
+import { HallApiError } from '../../core/api/HallApiError';
 import {
   clearRecalculationRecord,
   findCalendarRecalculation,
   submitCalendarRecalculation,
   submitWindowRecalculation,
-} from './record';
+} from './recalculationJournal';
 
 const key = 'hall.benefit-recalculations:["","u1"]';
 const input = { cycle: 'weekly_wednesday' as const, at: '2026-10-12T01:00:00+08:00', reason: '补录' };
