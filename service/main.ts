@@ -45,7 +45,7 @@ export interface ServiceOptions {
   /** The page to serve: a build, or the project itself with live reload. */
   page?: { built: string } | { source: string };
   pageSettings?: Partial<PageSettings>;
-  /** Adds an account with a thousand conversations and a group of two thousand members. */
+  /** Adds an account with a thousand conversations, a group of two thousand members and ten busy halls. */
   large?: boolean;
   /** The families whose sample data it has beside people, groups and chats. */
   samples?: 'all' | string[];

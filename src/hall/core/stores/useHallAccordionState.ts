@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { parseJSON } from '../../../base/Utils/jsonValues';
+import { StorageService } from '../../../base/Utils/StorageService';
 
 const sections = ['basic', 'queue', 'top-card', 'report'] as const;
 export type HallAccordionSection = (typeof sections)[number];
@@ -21,7 +22,7 @@ export function useHallAccordionState(groupNo: string): {
     // Two screens show these sections: each stores its own change only.
     const stored = { ...storedState(groupNo), [section]: open };
     const names = sections.filter((name) => stored[name]);
-    ZRApp.loginInfo.setStorageItem(storageKey(groupNo), JSON.stringify(names));
+    StorageService.shared.keep(storageKey(groupNo), JSON.stringify(names));
   };
   return { expanded, toggle };
 }
@@ -36,6 +37,6 @@ function storedState(groupNo: string): Expanded {
 }
 
 function storedNames(groupNo: string): unknown[] {
-  const names = parseJSON(ZRApp.loginInfo.getStorageItem(storageKey(groupNo)));
+  const names = parseJSON(StorageService.shared.getItem(storageKey(groupNo)));
   return Array.isArray(names) ? names : ['basic'];
 }

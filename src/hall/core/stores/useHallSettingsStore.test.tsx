@@ -3,6 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { StorageService } from '../../../base/Utils/StorageService';
 import { im } from '../../../im';
 import type { MessageListener } from '../../../im/api';
 import { Channel } from '../../../im/Channel';
@@ -87,5 +88,10 @@ it('remembers which sections are open, each for itself', async () => {
   act(() => accordion.toggle('basic'));
   expect(accordion.expanded).toMatchObject({ basic: false, report: true });
   expect(localStorage.getItem(`group_settings_accordion::s${groups}`)).toBe('["report"]');
+  vi.spyOn(StorageService.shared, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  act(() => accordion.toggle('queue'));
+  expect(accordion.expanded).toMatchObject({ queue: true, report: true });
   act(() => root.unmount());
 });

@@ -1,6 +1,7 @@
 import { toast } from '../../../base/Components/Look/toast';
 import { ProviderListener } from '../../../base/Service/Provider';
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { StorageService } from '../../../base/Utils/StorageService';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
 import type { HallCycleRuntimeContext, HallTaskOption } from '../../core/records/runtime';
@@ -90,9 +91,9 @@ export class LineupVM extends ProviderListener {
     readonly contexts: HallCycleRuntimeContextStore,
   ) {
     super();
-    const { loginInfo } = ZRApp;
-    this.mode = normalizeHeaderMode(loginInfo.getStorageItem(hallHeaderExpandedKey(groupNo)));
-    const visible = loginInfo.getStorageItem(hallHeaderVisibleModeKey(groupNo));
+    const storage = StorageService.shared;
+    this.mode = normalizeHeaderMode(storage.getItem(hallHeaderExpandedKey(groupNo)));
+    const visible = storage.getItem(hallHeaderVisibleModeKey(groupNo));
     this.lastVisible = resolveVisibleHeaderMode(visible, this.mode);
     this.members = new LineupMembers(groupNo, this.api, () => this.notifyListener());
     this.timers = new LineupTimers(contexts);
@@ -357,13 +358,8 @@ export class LineupVM extends ProviderListener {
   }
 
   private storeMode(): void {
-    const { loginInfo } = ZRApp;
     const stored = { expanded: '1', compact: '0', hidden: 'hidden' }[this.mode];
-    try {
-      loginInfo.setStorageItem(hallHeaderVisibleModeKey(this.groupNo), this.lastVisible);
-      loginInfo.setStorageItem(hallHeaderExpandedKey(this.groupNo), stored);
-    } catch {
-      // A full storage: the chat opens in the usual mode next time.
-    }
+    StorageService.shared.keep(hallHeaderVisibleModeKey(this.groupNo), this.lastVisible);
+    StorageService.shared.keep(hallHeaderExpandedKey(this.groupNo), stored);
   }
 }
