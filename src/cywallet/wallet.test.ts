@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { WalletApiClient } from './api/WalletApiClient';
 import { WalletApiError } from './api/WalletApiError';
 import { normalizeRechargeOrder, rechargeOrderDiscount } from './model/order';
+import { coinsFor, tierPrice } from './model/prices';
 import type { RechargeOrder, RechargeOrderRequest, RechargeSKU } from './model/records';
 import { createWalletRequestId } from './model/requestId';
 import { WalletAccountStore } from './state/WalletAccountStore';
@@ -47,6 +48,21 @@ it('reads orders bare and in an envelope', () => {
   expect(normalizeRechargeOrder({ ...order, price_amount: '6' })).toMatchObject({ price_amount: '6' });
   expect(normalizeRechargeOrder(null).schema_version).toBe(0);
   expect(rechargeOrderDiscount({ price_amount: '6', pay_amount: '5.4' } as RechargeOrder)).toBe('0.60');
+});
+
+it.each([
+  ['12.5', '125'],
+  ['500', '5000'],
+  ['0.99', undefined],
+  ['12.345', undefined],
+  ['', undefined],
+])('%s yuan buy %s coins', (typed, coins) => {
+  expect(coinsFor(typed, { min_amount: '1.00', max_amount: '500.00' })).toBe(coins);
+});
+
+it('a tier costs its price without the discount', () => {
+  expect(tierPrice({ price_amount: '6.00', discount_amount: '0.60' })).toBe('5.4');
+  expect(tierPrice({ price_amount: '6.00', discount_amount: '0.00' })).toBe('6');
 });
 
 it('keeps what stands in an address inside its place', async () => {

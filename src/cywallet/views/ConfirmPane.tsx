@@ -6,11 +6,11 @@ import { displayAmount, isPositiveMoney } from '../../base/Utils/money';
 import { padTwoDigits } from '../../base/Utils/timeText';
 import { WALLET_CHANNEL_LABELS } from '../model/labels';
 import { isRechargeOrderPending, rechargeOrderDiscount } from '../model/order';
+import { tierPrice } from '../model/prices';
 import type { RechargeChannel, RechargeOrder } from '../model/records';
 import { AgreementLink } from './AgreementLink';
 import { ChannelMark } from './ChannelMark';
 import { PaymentDetailDialog } from './PaymentDetailDialog';
-import { tierPrice } from './TierGrid';
 import type { WalletPageVM } from './WalletPageVM';
 import './confirmPane.css';
 

@@ -1,14 +1,8 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { isComposing } from '../../base/Utils/isComposing';
-import {
-  displayAmount,
-  formatMoneyHundredths,
-  isPositiveMoney,
-  parseMoneyHundredths,
-  subtractMoney,
-  validateCustomRechargeAmount,
-} from '../../base/Utils/money';
-import type { RechargeSKU, RechargeSKUList } from '../model/records';
+import { displayAmount, isPositiveMoney, validateCustomRechargeAmount } from '../../base/Utils/money';
+import { coinsFor, tierPrice } from '../model/prices';
+import type { RechargeSKUList } from '../model/records';
 import type { RechargeSelection } from '../model/selection';
 import { CoinIcon } from './CoinIcon';
 import './tierGrid.css';
@@ -19,12 +13,6 @@ interface TierGridProps {
   onChoose: (selection: RechargeSelection) => void;
 }
 
-/** What the user pays for a tier. */
-export function tierPrice({ price_amount, discount_amount }: RechargeSKU): string {
-  const reduced = isPositiveMoney(discount_amount ?? '') && subtractMoney(price_amount, discount_amount!);
-  return displayAmount(reduced || price_amount);
-}
-
 export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
   const { items, custom } = tiers;
   const range = `${displayAmount(custom.min_amount)}～${displayAmount(custom.max_amount)}`;
@@ -33,6 +21,7 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
   const [error, setError] = useState('');
   // Leaving the field must not take what Enter or Escape has just settled.
   const isEditing = useRef(false);
+  const coins = coinsFor(typed ?? '', custom);
   const amount = selection?.kind === 'custom' ? displayAmount(selection.amount) : '';
 
   const edit = (text: string | undefined, reason = '') => {
@@ -114,7 +103,7 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
               onKeyDown={pressKey}
               onBlur={commit}
             />
-            <span>{coinsFor(typed, custom) ?? '充值金额单位：元'}</span>
+            <span>{coins ? `可得 ${coins} 枚 CV币` : '充值金额单位：元'}</span>
           </label>
         )}
       </div>
@@ -129,11 +118,3 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
 
 /** In a low window it would stand below the edge. */
 const bringIntoSight = (error: HTMLElement | null) => error?.scrollIntoView({ block: 'nearest' });
-
-/** The promise under an amount that can be taken. */
-function coinsFor(typed: string, { min_amount, max_amount }: RechargeSKUList['custom']): string | undefined {
-  const { amount } = validateCustomRechargeAmount(typed, min_amount, max_amount) as { amount?: string };
-  const coins = (parseMoneyHundredths(amount ?? '') ?? 0) * 10;
-  if (coins <= 0 || !Number.isSafeInteger(coins)) return undefined;
-  return `可得 ${displayAmount(formatMoneyHundredths(coins))} 枚 CV币`;
-}

@@ -11,8 +11,8 @@ import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError'
 import { remainingTaskHundredths } from '../../core/runtime/lineup';
 import type { HallRuntimeOverviewStore } from '../../core/stores/HallRuntimeOverviewStore';
 import { HallModal } from '../../core/views/HallModal';
-import { TaskValueInput } from './HallMyTasksModal';
 import { collectPendingHelpTasks, type HallPendingHelpTask, helpPresets } from './helpTasks';
+import { TaskValueInput } from './TaskValueInput';
 import './tasks.css';
 
 interface HallHelpTaskModalProps {

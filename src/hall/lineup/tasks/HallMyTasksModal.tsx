@@ -14,6 +14,7 @@ import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import { HallModal } from '../../core/views/HallModal';
 import { formatTaskValueDisplay } from './helpTasks';
 import { firstPage, type RecordPages, withPage } from './RecordPages';
+import { TaskValueInput } from './TaskValueInput';
 import './tasks.css';
 
 interface HallMyTasksModalProps {
@@ -222,39 +223,6 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
         您确认要移除任务吗？
       </ConfirmDialog>
     </HallModal>
-  );
-}
-
-interface TaskValueInputProps {
-  label: string;
-  value: string;
-  invalid?: boolean;
-  disabled: boolean;
-  placeholder?: string;
-  onChange: (text: string) => void;
-  onEnter: () => void;
-}
-
-/** Takes only what can still become a task value. */
-export function TaskValueInput(props: TaskValueInputProps) {
-  const { label, value, invalid, disabled, placeholder = '请输入任务值', onChange, onEnter } = props;
-  return (
-    <input
-      className="zr-hall-task-input"
-      inputMode="decimal"
-      maxLength={11}
-      value={value}
-      placeholder={placeholder}
-      aria-label={label}
-      aria-invalid={invalid || undefined}
-      disabled={disabled}
-      onChange={({ target }) => {
-        if (/^\d{0,8}(\.\d{0,2})?$/.test(target.value)) onChange(target.value);
-      }}
-      onKeyDown={({ key }) => {
-        if (key === 'Enter') onEnter();
-      }}
-    />
   );
 }
 

@@ -1,7 +1,7 @@
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { HallApiError } from '../../core/api/HallApiError';
 import { loadHallGroupMembers } from '../../core/groupMembers';
-import { setHallThanksIdentity } from '../../core/signals';
+import { setHallThanksIdentity } from '../../core/thanksIdentity';
 import type { HallThanksFields, HallThanksRecord } from '../rules/thanks';
 
 export interface HallThanksList {

@@ -11,8 +11,8 @@ import { ChannelTypeGroup } from '../../../im/wire';
 import { HallApiError } from '../../core/api/HallApiError';
 import { HallEventMessageContent } from '../../core/events/HallEventMessageContent';
 import { attemptFor, createHallRequestId, type HallRequestAttempt } from '../../core/requestIds';
-import { getHallThanksIdentity } from '../../core/signals';
 import { whileVisible } from '../../core/stores/live';
+import { getHallThanksIdentity } from '../../core/thanksIdentity';
 import { type HallThanksFields, type HallThanksRecord, parseThanksSentEvent } from '../rules/thanks';
 import type { HallThanksClient, HallThanksList, HallThanksMember } from './HallThanksClient';
 

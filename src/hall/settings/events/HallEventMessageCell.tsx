@@ -10,7 +10,7 @@ import {
   parseReportSubmissionEvent,
 } from '../../core/events/eventTexts';
 import type { HallEventMessageContent } from '../../core/events/HallEventMessageContent';
-import { getHallThanksIdentity, HALL_THANKS_IDENTITY_EVENT } from '../../core/signals';
+import { getHallThanksIdentity, HALL_THANKS_IDENTITY_EVENT } from '../../core/thanksIdentity';
 import { parseThanksSentEvent } from '../../lineup/rules/thanks';
 import { HallEventCard } from './HallEventCard';
 import './hallEvents.css';
