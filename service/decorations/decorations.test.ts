@@ -58,6 +58,16 @@ it('takes the coins once, however often the request comes', async () => {
   expect((await other.ask('GET', 'decorations/redemptions/by-request-id/r-1')).status).toBe(404);
 });
 
+it('renews once on one quote, however many requests name it', async () => {
+  const { body: offer } = await quote('night', '30', 'renew');
+  const replies = await Promise.all(['r-1', 'r-2', 'r-3'].map((id) => redeem(id, offer)));
+  const outcomes = replies.map(({ body }) => body.status ?? body.code).sort();
+  expect(outcomes).toEqual(['DECORATION_QUOTE_INVALID', 'DECORATION_QUOTE_INVALID', 'succeeded']);
+  const { body } = await buyer.ask('GET', 'wallet/bills?limit=100');
+  expect(Number(await balance())).toBe(3286.5 - Number(offer.price_cv));
+  expect(body.items[0].amount).toBe(`-${offer.price_cv}`);
+});
+
 it('declines for good what somebody cannot pay', async () => {
   const { body: offer } = await quote('lotus', 'forever');
   const declined = { status: 'declined', reason_code: 'INSUFFICIENT_BALANCE' };

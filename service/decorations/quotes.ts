@@ -23,6 +23,11 @@ class Quotes {
   get(token: string): Offer | undefined {
     return this.offers.get(token);
   }
+
+  /** Each is bought on once. */
+  use(token: string): void {
+    this.offers.delete(token);
+  }
 }
 
 export const quotesOf = perStore(() => new Quotes());

@@ -49,7 +49,9 @@ export function redeem(service: Service, uid: string, fields: Fields): Decoratio
   const refuse = (reason: string, msg: string): never => {
     throw new Refusal(msg, 409, { code: `DECORATION_QUOTE_${reason}` });
   };
-  const quote = quotesOf(store).get(fields.text('quote_token'));
+  const quotes = quotesOf(store);
+  const token = fields.text('quote_token');
+  const quote = quotes.get(token);
   const asked = ['item_id', 'sku_id', 'operation'] as const;
   if (!quote || quote.uid !== uid || asked.some((name) => quote[name] !== fields.text(name))) {
     return refuse('INVALID', '报价无效，请重新获取');
@@ -63,6 +65,7 @@ export function redeem(service: Service, uid: string, fields: Fields): Decoratio
   if (walletRows(store).balanceOf(uid) < price) {
     return redemptions.put(key, { status: 'declined', reason_code: 'INSUFFICIENT_BALANCE' });
   }
+  quotes.use(token);
   if (price > 0) addToLedger(service, { uid, type: 'consume', amount: -price });
   // A right that is renewed stays the same one, or what is worn by it would come off.
   const held = rightTo(uid, item.item_id);

@@ -91,8 +91,27 @@ it('shows avatars without a login, also for people it doesn’t know', async () 
   }
 });
 
+/** The heads of pictures of 30,000 by 20,000, in hex. */
+const huge: [format: string, head: string][] = [
+  ['PNG', '89504e470d0a1a0a0000000d494844520000753000004e20'],
+  ['JPEG, its marks wide apart', 'ffd8ffffffe00002ffc00011084e207530'],
+  ['GIF', '4749463839613075204e'],
+  ['BMP, from the top down', `424d${'00'.repeat(16)}30750000e0b1ffff`],
+  ['WebP with parts', `52494646000000005745425056503858${'00'.repeat(8)}2f75001f4e00`],
+  ['AVIF', '0000001c66747970617669660000000069737065000000000000753000004e20'],
+];
+
+it.each(huge)('no %s unfolds in the memory of whoever sees an avatar', async (_format, head) => {
+  const form = new FormData();
+  form.set('file', new Blob([Buffer.from(head, 'hex')]));
+  const { status, body } = await a.ask('POST', `users/${a.uid}/avatar`, form);
+  expect([status, body.msg]).toEqual([400, '图片分辨率过大，请压缩后重试']);
+});
+
 it('knows the size of pictures, and that others have none', async () => {
   const sample = (name: string) => fileURLToPath(new URL(`../seed/files/${name}`, import.meta.url));
-  const sizes = await Promise.all(['sunset.jpg', 'skin-dawn.png', 'beat.gif'].map(sample).map(pictureSize));
-  expect(sizes).toEqual([[1280, 720], [340, 236], undefined]);
+  const sizes = await Promise.all(
+    ['sunset.jpg', 'skin-dawn.png', 'beat.gif', 'agreement.pdf'].map(sample).map(pictureSize),
+  );
+  expect(sizes).toEqual([[1280, 720], [340, 236], [240, 180], undefined]);
 });

@@ -173,6 +173,14 @@ describe('rules', () => {
   });
 });
 
+it.each(['0000-01-01', '99999-01-01', '+275760-09-13T00:00:00Z', 'today'])(
+  'has no settlement at %s',
+  async (at) => {
+    const path = `${finance}/settlements?cycle=monthly&at=${encodeURIComponent(at)}`;
+    expect((await manager.ask('GET', path)).status).toBe(422);
+  },
+);
+
 it('when the day ends, its settlement is issued after its last hour', async () => {
   const today = () =>
     ask<BenefitSettlement>(

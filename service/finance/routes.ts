@@ -130,7 +130,7 @@ export const financeRoutes: Routes = (api, service) => {
     return cycle;
   };
   const instantOf = (fields: Fields) => {
-    const at = Date.parse(fields.text('at'));
+    const at = fields.time('at');
     if (Number.isNaN(at)) throw invalid('查询时间无效');
     return at;
   };

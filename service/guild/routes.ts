@@ -1,13 +1,12 @@
 import type { FastifyRequest } from 'fastify';
 import type { HallConversationMetadataItem } from '../../src/hall/core/records/runtime.ts';
-import { isPicture } from '../files/fileTypes.ts';
 import { hallMember, invalid, missing } from '../hall/access.ts';
 import { hallOf, wasHall } from '../hall/settings.ts';
 import { hallState } from '../hall/views.ts';
 import { Fields } from '../http/fields.ts';
 import { sendFile } from '../http/routes/files.ts';
 import type { Routes } from '../http/server.ts';
-import { type FileKind, receiveFile } from '../http/uploads.ts';
+import { checkPicture, type FileKind, receiveFile } from '../http/uploads.ts';
 import {
   certificationsOf,
   certificationView,
@@ -31,11 +30,13 @@ const limits = { logo: 3, license: 4 };
 const pictures: FileKind = {
   folder: ASSET_FOLDER,
   megabytes: limits.license,
-  check({ path, bytes, fields }) {
-    const most = limits[fields.purpose as keyof typeof limits];
-    if (!most) throw invalid('请求参数不正确');
-    if (!isPicture(path) || !/\.(png|jpg)$/.test(path)) throw invalid('只支持 JPG 或 PNG 图片');
-    if (bytes > most * MEGABYTE) throw invalid(`图片不能超过 ${most}MB`);
+  async check(file) {
+    const { path, bytes, fields } = file;
+    const purpose = (['logo', 'license'] as const).find((known) => known === fields.purpose);
+    if (!purpose) throw invalid('请求参数不正确');
+    if (!/\.(png|jpg)$/.test(path)) throw invalid('只支持 JPG 或 PNG 图片');
+    if (bytes > limits[purpose] * MEGABYTE) throw invalid(`图片不能超过 ${limits[purpose]}MB`);
+    await checkPicture(file);
   },
 };
 

@@ -94,7 +94,7 @@ export function grantCards(service: Service, groupNo: string, fields: Fields): v
   const count = fields.int('count', 1);
   if (count < 1 || count > MOST_GRANTED) throw invalid(`每次可发放 1 到 ${MOST_GRANTED} 张`);
   const permanent = fields.any('permanent') === true;
-  const expires = permanent ? 0 : Date.parse(fields.text('expires_at'));
+  const expires = permanent ? 0 : fields.time('expires_at');
   if (!permanent && !(expires > clock.now())) throw invalid('有效期已过，请选择以后的日期');
   for (let number = 0; number < count; number += 1) giveCard(service, owner, type, expires);
   tell(service, groupNo, 'hallTopCardUpdated');

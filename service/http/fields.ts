@@ -1,5 +1,9 @@
 import { Refusal } from './Refusal.ts';
 
+/** Years that dates are written with in four digits, and so are those of the periods around a time. */
+const FIRST = Date.parse('0002-01-01');
+const LAST = Date.parse('9999-01-01');
+
 const bad = () => new Refusal('请求参数不正确');
 
 /** Reads what a client sent, whatever it is: a query, a form or the fields of a JSON body. */
@@ -29,6 +33,12 @@ export class Fields {
     if (value === '' && fallback !== undefined) return fallback;
     if (!Number.isSafeInteger(value)) throw bad();
     return value as number;
+  }
+
+  /** Milliseconds of a time; NaN when it's none that a calendar can hold. */
+  time(name: string): number {
+    const at = Date.parse(this.text(name));
+    return at >= FIRST && at < LAST ? at : Number.NaN;
   }
 
   flag(name: string): 0 | 1 {

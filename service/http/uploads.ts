@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify';
 import type { Files, StoredFile } from '../files/Files.ts';
 import { isPicture } from '../files/fileTypes.ts';
+import { pictureSize } from '../files/pictureSize.ts';
 import type { Service } from '../Service.ts';
 import { Refusal } from './Refusal.ts';
 
@@ -58,9 +59,16 @@ export async function receiveFile(
   }
 }
 
+/** Four bytes each in the memory of everybody who sees the picture, however small its file is. */
+const MOST_PIXELS = 100_000_000;
+
+/** For pictures that others see without asking for them. */
+export async function checkPicture({ path, place }: StoredFile): Promise<void> {
+  const size = isPicture(path) && (await pictureSize(place));
+  if (!size) throw new Refusal('请选择图片文件');
+  if (size[0] * size[1] > MOST_PIXELS) throw new Refusal('图片分辨率过大，请压缩后重试');
+}
+
 export async function receivePicture(request: FastifyRequest, files: Files): Promise<string> {
-  const check = ({ path }: ReceivedFile) => {
-    if (!isPicture(path)) throw new Refusal('请选择图片文件');
-  };
-  return (await receiveFile(request, files, { ...chatFiles, check })).path;
+  return (await receiveFile(request, files, { ...chatFiles, check: checkPicture })).path;
 }

@@ -1,16 +1,16 @@
 import type { Family } from '../Family.ts';
-import { isPicture, shownType } from '../files/fileTypes.ts';
+import { shownType } from '../files/fileTypes.ts';
 import { Refusal } from '../http/Refusal.ts';
-import type { ReceivedFile, Upload } from '../http/uploads.ts';
+import { checkPicture, type ReceivedFile, type Upload } from '../http/uploads.ts';
 import { momentRoutes } from './routes.ts';
 import { momentRows } from './rows.ts';
 import { addMoments } from './samples.ts';
 
 const LARGEST_PICTURE = 10 * 1024 * 1024;
 
-function checkPicture({ path, bytes }: ReceivedFile): void {
-  if (!isPicture(path)) throw new Refusal('请选择图片文件');
-  if (bytes > LARGEST_PICTURE) throw new Refusal('单张图片不能超过 10 MiB');
+async function checkMomentPicture(file: ReceivedFile): Promise<void> {
+  if (file.bytes > LARGEST_PICTURE) throw new Refusal('单张图片不能超过 10 MiB');
+  await checkPicture(file);
 }
 
 /** Pictures, films and the covers of films. */
@@ -22,8 +22,8 @@ const media: Upload = {
     const own = `/dynamic/${uid.replace(/[^\w-]/g, '')}/`;
     if (!path.startsWith(own) || /\p{Cc}/u.test(path)) throw new Refusal('文件路径不正确');
   },
-  check(file) {
-    if (!shownType(file.path)?.startsWith('video/')) checkPicture(file);
+  async check(file) {
+    if (!shownType(file.path)?.startsWith('video/')) await checkMomentPicture(file);
   },
   received({ store }, uid, { path }) {
     momentRows(store).media.put(`file/${path}`, { uid });
@@ -34,7 +34,7 @@ const media: Upload = {
 const cover: Upload = {
   folder: 'preview/momentcover',
   megabytes: 10,
-  check: checkPicture,
+  check: checkMomentPicture,
   async received({ store, files }, uid, { path }) {
     const { covers } = momentRows(store);
     const before = covers.get(uid);

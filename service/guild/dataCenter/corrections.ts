@@ -40,7 +40,7 @@ export function addManualFact(service: Service, uid: string, groupNo: string, fi
   if (!metric) throw invalid('统计项不存在，请刷新后重试');
   const value = checkedValue(fields, metric.method);
   const reason = checkedReason(fields);
-  const at = Date.parse(fields.text('occurred_at'));
+  const at = fields.time('occurred_at');
   if (Number.isNaN(at)) throw invalid('请选择日期和时间');
   if (at > clock.now()) throw invalid('不能记入还没有到的时间');
   const record_id = `manual_${store.next()}`;

@@ -55,7 +55,7 @@ export function readQuery(store: Store, uid: string, groupNo: string, query: unk
 }
 
 export function readRange(fields: Fields): { from: number; to: number } {
-  const [from, to] = [Date.parse(fields.text('start_at')), Date.parse(fields.text('end_at'))];
+  const [from, to] = [fields.time('start_at'), fields.time('end_at')];
   if (!(from < to)) throw invalid('查询时间范围无效');
   return { from, to };
 }

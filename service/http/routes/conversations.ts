@@ -52,10 +52,11 @@ export const conversations: Routes = (api, service) => {
     const { uid, params, body } = request;
     const channel = listedChat(store, uid, params.id, Number(params.type));
     const fields = new Fields(body);
+    const offset = fields.any('keep_offset_y');
     const side = store.changeSide(uid, channel, {
       browse_to: fields.int('browse_to', 0),
       keep_message_seq: fields.int('keep_message_seq', 0),
-      keep_offset_y: Math.round(Number(fields.any('keep_offset_y')) || 0),
+      keep_offset_y: Number.isFinite(offset) ? Math.round(offset as number) : 0,
       draft: fields.text('draft', '', LONGEST_DRAFT),
       extra_version: store.next(),
     });
