@@ -4,15 +4,20 @@ export function holdPage(root: HTMLElement, onEscape: () => void): () => void {
   const { body } = document;
   const { overflow } = body.style;
   body.style.overflow = 'hidden';
-  const others = [...body.children].filter((element) => element !== root);
+  const held = [...body.children];
+  const others = held.filter((element) => element !== root);
   const attributes = ['inert', 'aria-hidden'].flatMap((name) =>
     others.map((element) => ({ element, name, value: element.getAttribute(name) })),
   );
   for (const { element, name } of attributes) element.setAttribute(name, name === 'inert' ? '' : 'true');
 
+  /** A call may come above all this, and holds the focus and the keys itself. */
+  const isAbove = (target: EventTarget | null) =>
+    target !== body && !held.some((element) => element.contains(target as Node));
   const buttons = () => [...root.querySelectorAll<HTMLButtonElement>('button:enabled')];
   const focusMain = () => buttons().at(-1)?.focus();
   const pressed = (event: KeyboardEvent) => {
+    if (isAbove(event.target)) return;
     // The default stays: Enter presses the button that has the focus.
     event.stopPropagation();
     if (event.key === 'Escape') onEscape();
@@ -23,7 +28,7 @@ export function holdPage(root: HTMLElement, onEscape: () => void): () => void {
     all[(at + all.length) % all.length]?.focus();
   };
   const focused = ({ target }: FocusEvent) => {
-    if (!root.contains(target as Node)) focusMain();
+    if (!root.contains(target as Node) && !isAbove(target)) focusMain();
   };
   const stay = (event: Event) => event.preventDefault();
   const capture = { capture: true };
