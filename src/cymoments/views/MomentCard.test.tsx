@@ -73,6 +73,16 @@ test('a moment that is gone by then leaves the list', async () => {
   expect(deleted).toHaveBeenCalledExactlyOnceWith('m1');
 });
 
+test('a comment that is refused stays, with the reason', async () => {
+  createComment.mockRejectedValueOnce(new MomentsApiError('对方关闭了评论', '', 403));
+  await press('评论');
+  await write('好看');
+  await press('发送');
+  expect(error).toHaveBeenCalledExactlyOnceWith('对方关闭了评论');
+  expect(deleted).not.toHaveBeenCalled();
+  expect(box.querySelector('textarea')?.value).toBe('好看');
+});
+
 test('a comment whose answer got lost is not said twice', async () => {
   const failure = new MomentsApiError('未知错误', '');
   const comments = [{ id: 'c1', uid: 'me', name: '知夏', content: '好看', replyUID: '', replyName: '' }];

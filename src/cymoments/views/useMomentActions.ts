@@ -75,8 +75,10 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
       },
       () => {},
       (failure) => {
-        if (toMomentsApiError(failure).isGone) drop();
-        else toast.error(toMomentsApiError(failure).message);
+        const { status, message } = toMomentsApiError(failure);
+        // Other refusals say why, and the moment stays with what was written.
+        if (status === 404) drop();
+        else toast.error(message);
       },
     );
 
