@@ -94,3 +94,17 @@ it('never takes the date above an older message of the same second for the one t
   expect(date?.isConnected).toBe(false);
   expect(document.getElementById('time-1')).not.toBeNull();
 });
+
+it('moves by arrows alone, and leaves keys that extend a selection or break a line to others', async () => {
+  await draw([row(1), row(2)]);
+  const [first, second] = [1, 2].map((seq) => document.getElementById(`message-${seq}`)!);
+  const press = (key: string, held = {}) =>
+    document.activeElement!.dispatchEvent(
+      new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...held }),
+    );
+  second!.focus();
+  expect([press('ArrowUp', { shiftKey: true }), press('Enter', { ctrlKey: true })]).toEqual([true, true]);
+  expect(document.activeElement).toBe(second);
+  expect(press('ArrowUp')).toBe(false);
+  expect(document.activeElement).toBe(first);
+});

@@ -136,6 +136,8 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
   private readonly pressed = (event: KeyboardEvent) => {
     const { key, currentTarget } = event;
     const target = event.target as Element;
+    // With these, keys extend what is selected or break the line that is being written.
+    if (event.shiftKey || event.ctrlKey || event.altKey || event.metaKey) return;
     const row = target.closest(`.${RowClass.item}`);
     // Films have keys of their own, and dialogs of the cells are here only in the tree of views.
     if (!row || !currentTarget.contains(row) || target.matches('video, input, textarea')) return;
