@@ -56,6 +56,15 @@ test('explains a button to whoever rests on it, by pointer or keyboard', async (
   await expect(tip).toHaveText('关闭');
   await page.keyboard.press('Escape');
   await expect(tip).toBeHidden();
+
+  // The view may say something else meanwhile, or nothing any more.
+  await settings.hover();
+  for (const text of ['还有 9 秒', '还有 8 秒']) {
+    await settings.evaluate((one, title) => one.setAttribute('title', title), text);
+    await expect(tip).toHaveText(text);
+  }
+  await settings.evaluate((one) => one.setAttribute('title', ''));
+  await expect(tip).toBeHidden();
 });
 
 test('Escape leaves a page of the left pane', async ({ corvale }) => {

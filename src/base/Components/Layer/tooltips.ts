@@ -28,10 +28,12 @@ export function followTitles(): void {
     if (tip.isConnected) tip.remove();
   };
   const show = () => {
-    if (!owner?.isConnected || !text || isAllThere(owner, text)) return;
+    if (!owner?.isConnected || !text || isAllThere(owner, text)) return hide();
     tip.textContent = text;
-    document.body.append(tip);
-    tip.showPopover();
+    if (!tip.isConnected) {
+      document.body.append(tip);
+      tip.showPopover();
+    }
     const anchor = owner.getBoundingClientRect();
     const view = { width: innerWidth, height: innerHeight };
     const { left, top, side } = place(anchor, { width: tip.offsetWidth, height: tip.offsetHeight }, view);
@@ -56,15 +58,13 @@ export function followTitles(): void {
     spoken = undefined;
     if (text) owner!.setAttribute('title', text);
   };
-  // The view may give its element another title meanwhile, or none.
+  // The view may give its element another title meanwhile, or none: a countdown does so each second.
   const changes = new MutationObserver(() => {
-    if (owner!.getAttribute('title') === '') return;
     text = '';
     giveBack();
     take();
-    if (!tip.isConnected) return;
-    hide();
-    show();
+    changes.takeRecords();
+    if (tip.isConnected) show();
   });
 
   const goTo = (next: Element | null) => {
