@@ -35,32 +35,34 @@ export function HallNumberField(props: HallNumberFieldProps) {
   const [edit, setEdit] = useState<Edit>();
   const [ownError, setOwnError] = useState('');
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  /** On its way to the owner, who still gives the one before. */
-  const sent = useRef<string>(undefined);
+  /** The last write on its way to the owner, who still gives the number before it. */
+  const sent = useRef<{ number: number }>(undefined);
   const isDecimal = precision > 0;
 
   const commit = async (typed: Edit, leaving: boolean) => {
     clearTimeout(timer.current);
     const next = numberIn(typed.text, precision);
-    // What has been typed since then stays.
-    const end = () => setEdit((now) => (now === typed ? undefined : now));
     if (next === undefined || Number(next) < min || Number(next) > max) {
       // It may be on its way to a longer number.
       if (!leaving) return;
       const sort = isDecimal ? `、最多 ${precision} 位小数的数值` : '的整数';
       if (typed.text.trim()) setOwnError(`请输入 ${min} 到 ${max} 之间${sort}`);
-      return end();
+      return setEdit(undefined);
     }
-    if (next === sent.current) return;
-    if (Number(next) === Number(sent.current ?? value)) return end();
-    sent.current = next;
+    const number = Number(next);
+    if (number === sent.current?.number) return;
+    if (!sent.current && number === Number(value)) return setEdit(undefined);
+    const write = { number };
+    sent.current = write;
     try {
       await onCommit(next, typed.token);
     } catch {
       // The owner has said why; the field shows what is stored.
     }
-    if (sent.current === next) sent.current = undefined;
-    end();
+    if (sent.current !== write) return;
+    sent.current = undefined;
+    // Another number that has been typed since then stays.
+    setEdit((now) => (now && Number(numberIn(now.text, precision)) === number ? undefined : now));
   };
   const latestCommit = useRef(commit);
   useEffect(() => {

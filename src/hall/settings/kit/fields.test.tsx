@@ -78,6 +78,23 @@ describe('a number', () => {
     expect(document.activeElement).toBe(field());
   });
 
+  it('typed again while it is written follows its owner afterwards', async () => {
+    let end = () => {};
+    onCommit.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)));
+    draw(number(5, 'v1'));
+    focus();
+    type('4');
+    await wait(500);
+    type('48');
+    type('4');
+    await leave();
+    draw(number(4, 'v2'));
+    await act(async () => end());
+    draw(number(9, 'v3'));
+    expect(field().value).toBe('9');
+    expect(onCommit).toHaveBeenCalledOnce();
+  });
+
   it('that was only looked at, or emptied, stays as it is', async () => {
     draw(number(5, 'v1'));
     focus();
