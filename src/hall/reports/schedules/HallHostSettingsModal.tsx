@@ -109,6 +109,7 @@ function HostSettings({ vm, overview, onClose }: HostSettingsProps) {
         <ScheduleList
           vm={vm}
           isWide={isWide}
+          onRetry={() => void vm.load(gear.current)}
           onFixed={(schedule) => {
             vm.pick(schedule);
             setPicker('fixed-of-row');
@@ -151,10 +152,11 @@ function HostSettings({ vm, overview, onClose }: HostSettingsProps) {
 interface ScheduleListProps {
   vm: HostSettingsVM;
   isWide: boolean;
+  onRetry: () => void;
   onFixed: (schedule: HallGearSchedule) => void;
 }
 
-function ScheduleList({ vm, isWide, onFixed }: ScheduleListProps) {
+function ScheduleList({ vm, isWide, onRetry, onFixed }: ScheduleListProps) {
   const { reading, saving } = vm;
   const [deletingID, setDeletingID] = useState('');
   // As the list has it now: after a conflict the same press must name the new version.
@@ -166,7 +168,7 @@ function ScheduleList({ vm, isWide, onFixed }: ScheduleListProps) {
     }
   };
   if (reading.loading) return <Loading />;
-  if (reading.error) return <Failed message={reading.error} />;
+  if (reading.error) return <Failed message={reading.error} onRetry={onRetry} />;
   const schedules = sortedSchedules(vm.schedules);
   return (
     <div ref={panes} className="zr-hall-schedules-panes">

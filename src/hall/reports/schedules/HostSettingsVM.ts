@@ -283,8 +283,12 @@ export class HostSettingsVM extends ProviderListener {
       const items = await this.readSchedules();
       if (this.gone) return;
       this.takeSchedules(items);
-      if (kind === 'update' && this.selected) this.pick(this.selected);
-      else if (kind === 'update') this.view = 'list';
+      if (kind === 'update') {
+        const found = items.find(({ schedule_id }) => schedule_id === this.selectedID);
+        // Once it is gone, the next save must not change another one.
+        if (found) this.pick(found);
+        else this.backToList();
+      }
       toast.warning(warning);
     } catch (error) {
       if (!this.gone) toast.error(`固定排档已更新，但刷新失败：${hallRequestErrorText(error)}`);
