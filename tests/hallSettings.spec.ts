@@ -287,6 +287,15 @@ test('of two managers at one editor the second is told, and the work of the firs
     await expect(dialog).toBeHidden();
   }
 
+  // What was typed into a type that is on its way would go with its dialog.
+  const held = corvale.control!.next(/^PUT .*statistic-types/, 'hold');
+  await press(page, '编辑全麦');
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+  await held.matched;
+  await expect(page.getByRole('textbox', { name: '统计名' })).toBeDisabled();
+  held.release();
+  await expect(page.getByRole('dialog')).toBeHidden();
+
   const value = field(page, '任务值');
   await value.fill('3');
   await change('settings/queue', {
@@ -313,6 +322,20 @@ test('of two managers at one editor the second is told, and the work of the firs
     await text.press('Escape');
     await expect(text).toHaveValue(theirs);
   }
+
+  // Whoever stores it all the same is no longer told of the conflict, whatever comes of it.
+  const notice = field(page, '群公告');
+  await notice.fill('阿鹿写的');
+  await corvale.request('江晚', 'PUT', `groups/${groupNo}`, { notice: '江晚又写' });
+  await expect(page.getByText('江晚又写').first()).toBeVisible();
+  await notice.blur();
+  const conflict = panel(page).getByText('群公告已被其他成员更新');
+  await expect(conflict).toBeVisible();
+  corvale.control!.next(`GET channels/${groupNo}`, { fail: 500 }, 9);
+  await notice.focus();
+  await notice.blur();
+  await expect(panel(page).getByText('群公告已保存，但最新资料尚未刷新')).toBeVisible();
+  await expect(conflict).toBeHidden();
 });
 
 test("a colleague's list of task values is never replaced without a word", async ({ corvale }) => {

@@ -26,22 +26,30 @@ export function HallBusinessSettings({ context }: { context: RouteContext }) {
 
   const publicEditable = publicSetting?.permissions?.can_edit_public_setting === true;
   const can = resolveHallSettingsPermissions(settings.permissions, options, publicEditable);
+  const saves = (prefix: string) => savingKeys.some((key) => key.startsWith(prefix));
   const section = (
     id: HallSettingsScope & ('queue' | 'top-card' | 'report'),
     title: string,
-    keys: string[],
+    writes: string,
+    typeWrites?: string,
   ) => {
-    const saving = savingKeys.some((saved) =>
-      keys.some((key) => (key.endsWith(':') ? saved.startsWith(key) : saved === key)),
-    );
     const failure = errorScope === id ? hallErrorText(error) : undefined;
-    const accordion = { id, title, open: expanded[id], saving, error: failure, onToggle: toggle };
+    const accordion = {
+      id,
+      title,
+      open: expanded[id],
+      saving: saves(writes),
+      error: failure,
+      onToggle: toggle,
+    };
     // Writes wait for each other: a section that closed meanwhile would take the focus from whoever goes on typing.
-    return { accordion, isFree: !store.isRateLimited(id) };
+    // Only types close it: one that is opened while it is saved would be edited, and refused, as it was before.
+    const isFree = !store.isRateLimited(id) && !(typeWrites && saves(typeWrites));
+    return { accordion, isFree };
   };
-  const queue = section('queue', '麦序基本设置', ['queue', 'queue:copy']);
-  const topCard = section('top-card', '置顶卡设置', ['top-card', 'top-type:']);
-  const report = section('report', '报备统计设置', ['statistic:']);
+  const queue = section('queue', '麦序基本设置', 'queue');
+  const topCard = section('top-card', '置顶卡设置', 'top-', 'top-type:');
+  const report = section('report', '报备统计设置', 'statistic:', 'statistic:');
 
   const openCopy = () =>
     context.push(

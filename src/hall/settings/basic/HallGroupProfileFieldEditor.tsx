@@ -109,6 +109,7 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       began.current = known.current;
       return keep(`${label}已被其他成员更新，再次保存将覆盖，按 Esc 可改用新内容`);
     }
+    setUnsaved('');
     void run(async (isCurrent) => {
       const counts = () => isCurrent() && (kind !== 'nickname' || canEdit());
       try {
@@ -221,7 +222,7 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       ) : (
         <HallTextInput {...field} maxLength={maxLength} />
       )}
-      {unsaved && !saving && (
+      {unsaved && (
         <p className="zr-hall-profile-unsaved" role="status">
           {unsaved}
         </p>
