@@ -3,6 +3,7 @@ import { SystemContent } from '../../../im/contents/SystemContent';
 import { UnknownContent } from '../../../im/contents/UnknownContent';
 import type { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
+import { FileHelper } from '../../Utils/FileHelper';
 import { listOf } from '../../Utils/jsonValues';
 
 /** A person or group as the search names them, with marks around what was found. */
@@ -60,6 +61,7 @@ export function readReply(reply: Partial<SearchResult> | undefined): SearchResul
     messages: (listOf(reply?.messages) as MessageHit[]).map((message) => ({
       ...message,
       channel: withRemark(message.channel),
+      payload: withPlainName(message.payload),
       content: message.payload && contentOf(message.payload),
     })),
     favorites: [],
@@ -69,6 +71,12 @@ export function readReply(reply: Partial<SearchResult> | undefined): SearchResul
 
 function withRemark(channel: ChannelHit): ChannelHit {
   return { ...channel, channel_name: channel.channel_remark || channel.channel_name };
+}
+
+/** The file is opened from here, too. */
+function withPlainName(payload: MessageHit['payload']): MessageHit['payload'] {
+  if (payload?.type !== MessageContentTypeConst.file || typeof payload.name !== 'string') return payload;
+  return { ...payload, name: FileHelper.plainName(payload.name) };
 }
 
 function contentOf(payload: object): MessageContent | undefined {

@@ -60,7 +60,8 @@ test('a reply shows remarks for names, and contents by their digest', () => {
   };
   const payloads = [
     { type: 1, content: '<mark>好</mark>' },
-    { type: 8, name: '<mark>表</mark>.pdf' },
+    // With a sign that would turn the direction of writing.
+    { type: 8, name: '\u202e<mark>表</mark>.pdf' },
     { type: 1002, content: '{0}加入群聊' },
     { type: 777 },
   ];

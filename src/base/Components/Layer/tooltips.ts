@@ -83,7 +83,10 @@ export function followTitles(): void {
   const listen = (type: string, listener: (event: Event) => void) =>
     window.addEventListener(type, listener, { capture: true, passive: true });
   listen('pointerover', (event) => {
-    if ((event as PointerEvent).pointerType !== 'touch') goTo(titled(event.target));
+    const { pointerType, buttons, target } = event as PointerEvent;
+    if (pointerType !== 'touch') goTo(titled(target));
+    // Whoever selects or moves something looks at that.
+    if (buttons) hide();
   });
   listen('pointerout', (event) => {
     if (!(event as PointerEvent).relatedTarget) goTo(null);
