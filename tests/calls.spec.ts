@@ -148,6 +148,8 @@ test.describe('in a hall', () => {
     const form = b.getByRole('dialog').filter({ hasText: '新增福利规则' });
     await expect(form).toBeVisible();
     await press(a, '语音通话');
+    await expect(view(b)).toContainText('知夏邀请你语音通话');
+    await b.keyboard.press('Escape');
     await press(b, '接听');
     await talk(b);
     await press(a, '挂断');

@@ -58,6 +58,9 @@ export function HallDialog(props: HallDialogProps) {
       const panel = panelRef.current;
       // The Escape that takes back a word of the input method must not take the whole form with it.
       if (!panel || openDialogs.at(-1) !== id || event.isComposing || event.keyCode === 229) return;
+      // A call or a question may have come above it, and the key is meant for that.
+      const focused = document.activeElement?.closest('.ant-modal-root, [aria-modal="true"]');
+      if (focused && focused !== panel) return;
       if (event.key === 'Escape') {
         event.preventDefault();
         cancelRef.current();

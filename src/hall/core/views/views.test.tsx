@@ -36,7 +36,13 @@ it('Escape closes the upper dialog only, and none while a word is being composed
   press('Escape', document.body);
   draw(dialogs(false));
   press('Escape', document.body, { isComposing: true });
+  // A call, say, has come above them.
+  document.body.insertAdjacentHTML('beforeend', '<div aria-modal="true"><button>接听</button></div>');
+  const answer = document.body.lastElementChild!.querySelector('button')!;
+  answer.focus();
+  press('Escape', answer);
   expect(closed).toEqual([]);
+  answer.blur();
   press('Escape', document.body);
   expect(closed).toEqual(['上']);
 });
