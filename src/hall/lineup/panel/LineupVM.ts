@@ -307,7 +307,8 @@ export class LineupVM extends ProviderListener {
     const { error } = this.contexts.getState();
     const failedAnew = error !== this.seenError;
     this.seenError = error;
-    if (failedAnew && error && (!error.status || error.status >= 500)) {
+    // A page that nobody sees reads anew once it comes back.
+    if (failedAnew && error && (!error.status || error.status >= 500) && !document.hidden) {
       this.contexts.scheduleReload(READ_AGAIN_MS);
     }
   }
