@@ -218,7 +218,7 @@ export class DecorationCentreVM extends ProviderListener {
     this.quotingSku = sku.sku_id;
     this.notifyListener();
     // What was charged for last may be this very item, and then it's here already.
-    if (this.journal.open && (await this.tellOutcome(this.journal.settle()))) return;
+    if (await this.tellOutcome(this.journal.settle())) return;
     if (action !== this.action) return;
     let outcome: { quote?: DecorationQuote; message?: string } = {};
     try {

@@ -93,25 +93,18 @@ export class RedemptionJournal {
   /** Finds out how an attempt of an earlier page ended. */
   async recover(): Promise<RedemptionSnapshot> {
     this.followAccount();
-    if (this.snapshot.intent || !this.accountUID) return this.snapshot;
-    try {
-      this.written = this.options.storage.getItem(decorationRedemptionKey(this.accountUID));
-      const record = readRecord(this.written);
-      if (!record) return this.snapshot;
-      this.payload = record.payload;
-      this.submitted = record.submitted;
-      await this.lookUp(record.intent);
-    } catch {
-      this.isBlocked = true;
-      this.change({ loading: false, error: new Error(UNREADABLE) }, false);
-    }
+    if (!this.snapshot.intent && this.accountUID) await this.lookUpRecord();
     return this.snapshot;
   }
 
-  /** Asks once more how the open attempt has ended. */
+  /**
+   * Asks how the last charge has ended if this window doesn't know, also when another one has made it: whoever hears
+   * nothing there may try again here. Has nothing to say when there is none.
+   */
   async settle(): Promise<RedemptionSnapshot> {
     const { open } = this;
-    if (open && !this.snapshot.loading) await this.lookUp(open);
+    if (!open && !this.isOvertaken()) return idle;
+    if (!this.snapshot.loading) await (open ? this.lookUp(open) : this.lookUpRecord());
     return this.snapshot;
   }
 
@@ -123,6 +116,10 @@ export class RedemptionJournal {
     const wasSubmitted = this.submitted;
     const payload = this.payload ?? (wasSubmitted ? undefined : payloadOf(intent, quote));
     if (!payload) return undefined;
+    if (!wasSubmitted && this.isOvertaken()) {
+      this.forget(new Error('Another window has charged since this price was asked for'));
+      return undefined;
+    }
     this.payload = payload;
     this.submitted = true;
     const isCurrent = this.start();
@@ -150,6 +147,20 @@ export class RedemptionJournal {
   dismissSucceeded(): void {
     this.followAccount();
     if (this.snapshot.result?.status === 'succeeded') this.forget();
+  }
+
+  private async lookUpRecord(): Promise<void> {
+    try {
+      this.written = this.options.storage.getItem(decorationRedemptionKey(this.accountUID));
+      const record = readRecord(this.written);
+      if (!record) return;
+      this.payload = record.payload;
+      this.submitted = record.submitted;
+      await this.lookUp(record.intent);
+    } catch {
+      this.isBlocked = true;
+      this.change({ loading: false, error: new Error(UNREADABLE) }, false);
+    }
   }
 
   private async lookUp(intent: RedemptionIntent): Promise<void> {
@@ -202,6 +213,16 @@ export class RedemptionJournal {
     this.change(idle, false);
   }
 
+  /** Whether another window has written down a charge since this one last looked. */
+  private isOvertaken(): boolean {
+    try {
+      const stored = this.options.storage.getItem(decorationRedemptionKey(this.accountUID));
+      return stored !== this.written && readRecord(stored)?.submitted === true;
+    } catch {
+      return true;
+    }
+  }
+
   /** Whether the journal now holds the attempt. */
   private persist(): boolean {
     const { intent } = this.snapshot;
@@ -211,9 +232,8 @@ export class RedemptionJournal {
     const key = decorationRedemptionKey(this.accountUID);
     const record = JSON.stringify({ intent, submitted, payload });
     try {
-      const stored = storage.getItem(key);
       // Merely asking for a price takes no other window the record of its charge.
-      if (!submitted && stored !== this.written && readRecord(stored)?.submitted) return false;
+      if (!submitted && this.isOvertaken()) return false;
       storage.setItem(key, record);
       if (storage.getItem(key) !== record) return false;
       this.written = record;

@@ -146,6 +146,18 @@ describe('the redemption journal', () => {
     expect((await open().recover()).intent).toMatchObject(other);
   });
 
+  it('charges for nothing while nobody knows how the charge of another window has ended', async () => {
+    const [here, there] = [open(), open()];
+    here.begin(asked);
+    answer = { carriedOut: true, with: failure() };
+    const { request_id } = there.begin(asked);
+    await there.confirm(quoteOf());
+    expect(await here.confirm(quoteOf())).toBeUndefined();
+    expect(here.getSnapshot().intent).toBeUndefined();
+    expect(await here.settle()).toMatchObject({ intent: { request_id }, result: { status: 'succeeded' } });
+    expect(charges).toHaveLength(1);
+  });
+
   it('leaves the record of a charge that another window has made meanwhile', async () => {
     open().begin(asked);
     const finding = open().recover();

@@ -36,7 +36,7 @@ type Details =
   | { kind: 'certification'; application: GuildCertificationApplication }
   | { kind: 'guild'; application?: GuildCertificationApplication; guild?: HallGuild };
 
-class CenterVM extends ProviderListener {
+export class CenterVM extends ProviderListener {
   guilds: HallGuild[] = [];
   applications: GuildCertificationApplication[] = [];
   /** What the form is about, while it is open. */
@@ -53,9 +53,10 @@ class CenterVM extends ProviderListener {
   override didMount(): void {
     this.load();
     this.stop = subscribeHallGroupChanges((_, sections) => {
-      // The review has come to an end while somebody waits for it.
-      if (!sections.includes('guild') || this.editing || this.details) return;
-      void this.read.refresh(this.ask, this.take, hallRequestErrorText);
+      // The review has come to an end while somebody waits for it. What is open by then stays.
+      if (!sections.includes('guild')) return;
+      const isShown = this.loaded && !this.read.loading;
+      void this.read.refresh(this.ask, isShown ? this.list : this.take, hallRequestErrorText);
     });
   }
 
@@ -69,11 +70,15 @@ class CenterVM extends ProviderListener {
   private readonly ask = () =>
     Promise.all([this.repository.getMyGuilds(), this.repository.getMyGuildCertifications()]);
 
-  private readonly take = ([guilds, applications]: Awaited<ReturnType<typeof this.ask>>): void => {
+  private readonly list = ([guilds, applications]: Awaited<ReturnType<typeof this.ask>>): void => {
     this.guilds = guilds.items;
     this.applications = applications.items;
+  };
+
+  private readonly take = (answer: Awaited<ReturnType<typeof this.ask>>): void => {
+    this.list(answer);
     this.details = undefined;
-    this.editing = guilds.items.length || applications.items.length ? undefined : blankCertification;
+    this.editing = this.guilds.length || this.applications.length ? undefined : blankCertification;
     this.loaded = true;
   };
 

@@ -97,6 +97,17 @@ test('a refused write shows what is stored now', async () => {
   expect([await saved, ...shown()]).toEqual([false, '5', 'order', false]);
 });
 
+test('what was typed last is saved, too, when the page is left during a write', async () => {
+  open();
+  await reads.answer(profile('1'));
+  void vm.saveType('male');
+  void vm.saveRoom('90');
+  vm.didUnMount();
+  await writes.answer(profile('2', { room_type: type('male') }));
+  expect(writes.ask).toHaveBeenLastCalledWith('g', { platform_room_id: '90' }, '2');
+  await writes.answer(profile('3'));
+});
+
 test('what is changed during a write is saved after it, on top of what that has stored', async () => {
   open();
   await reads.answer(profile('1'));

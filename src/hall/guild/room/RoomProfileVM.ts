@@ -214,6 +214,8 @@ export class RoomProfileVM extends ProviderListener {
     try {
       const { version } = this.profile!;
       const saved = await this.repository.updateRoomProfile(this.groupNo, changes, version);
+      // What waits to be saved builds on it, also when the page has been left.
+      this.profile = saved;
       if (this.gone) return false;
       this.apply(saved, { own: true });
       toast.success('厅资料已保存');
