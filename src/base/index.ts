@@ -1,11 +1,9 @@
 /** The names of this folder that others may build on. Within this project everybody imports them by file. */
 
-// The chat
 export { ChannelTypeCustomerService } from '../im/wire';
 export { ChannelNotifySettingPage } from './Components/ChannelSetting/ChannelNotifySettingPage';
 export { ChatPwdDialog } from './Components/ChatPwd/ChatPwdDialog';
 export { ChatPwdUnlock } from './Components/ChatPwd/ChatPwdUnlock';
-// Widgets
 export { ContextMenus, type ContextMenusData } from './Components/ContextMenus/ContextMenus';
 export { IconClick } from './Components/Form/IconClick';
 export { IconListItem } from './Components/Form/IconListItem';
@@ -33,7 +31,6 @@ export { MessageBase } from './Messages/MessageBase';
 export { MessageBaseCell, MessageCell } from './Messages/MessageCell';
 export { BaseModule } from './module';
 export { ChatPage } from './Pages/Chat/ChatPage';
-// The application
 export { APIClientConfig, type RequestConfig } from './Service/APIClient';
 export {
   channelNotifyKeys,
@@ -72,7 +69,6 @@ export {
   unsupportMessageTypes,
 } from './Service/Const';
 export type * from './Service/ConversationContext';
-// Data of the service
 export { Convert } from './Service/Convert';
 export { SyncMessageOptions } from './Service/DataSource/DataProvider';
 export {
@@ -90,7 +86,6 @@ export {
 export { Endpoint, EndpointManager } from './Service/Endpoint';
 export type { ChatMenus } from './Service/EndpointCommon';
 export { FriendApply, FriendApplyState } from './Service/FriendApply';
-// Plain functions, and the events that features send each other
 export { dispatchFavoriteSearchOpen, FAVORITE_SEARCH_OPEN_EVENT } from './Service/favoriteSearch';
 export type { GlobalModalOptions } from './Service/GlobalModalHost';
 export { LoginInfo } from './Service/LoginInfo';

@@ -1,5 +1,6 @@
 import { Button, Input, type InputRef } from 'antd';
 import { useRef } from 'react';
+import { isComposing } from '../../base/Utils/isComposing';
 import type { ContactProfileVM } from './ContactProfileVM';
 
 /** What the user calls this friend, changed in place. */
@@ -24,8 +25,8 @@ export function RemarkLine({ vm }: { vm: ContactProfileVM }) {
             value={remarkDraft}
             disabled={savingRemark}
             onChange={({ target }) => vm.changeDraft(target.value)}
-            onPressEnter={({ nativeEvent }) => {
-              if (!nativeEvent.isComposing) enter();
+            onPressEnter={(event) => {
+              if (!isComposing(event)) enter();
             }}
             onBlur={() => vm.saveRemark()}
           />

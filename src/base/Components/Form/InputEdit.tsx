@@ -1,5 +1,6 @@
 import { Input } from 'antd';
 import { useState } from 'react';
+import { isComposing } from '../../Utils/isComposing';
 import { clearMark } from '../Look/clearMark';
 import './form.css';
 
@@ -44,7 +45,7 @@ export function InputEdit({
         count={maxCount ? { show: true, max: maxCount } : undefined}
         onChange={(event) => change(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !allowWrap && !event.nativeEvent.isComposing) event.preventDefault();
+          if (event.key === 'Enter' && !allowWrap && !isComposing(event)) event.preventDefault();
         }}
       />
       {placeholder ? <div className="zr-inputedit-hint">{placeholder}</div> : null}

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react';
+import { isComposing } from '../../Utils/isComposing';
 import { Icon } from '../Look/Icon';
 import { type Chosen, ChosenStrip } from './ChosenStrip';
 import './form.css';
@@ -22,8 +23,7 @@ export function Search({
   onEnterPress,
 }: SearchProps) {
   const pressed = (event: KeyboardEvent) => {
-    // The Enter that ends a Chinese input belongs to the input method.
-    if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnterPress?.();
+    if (event.key === 'Enter' && !isComposing(event)) onEnterPress?.();
   };
   return (
     <label className="zr-search">

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { isComposing } from '../../Utils/isComposing';
 import { keepFocus } from '../../Utils/keepFocus';
 import { Guard } from '../Look/Guard';
 import type { Box, Placing, Size } from './beside';
@@ -122,7 +123,7 @@ export function Layer(props: LayerProps) {
     const typed = (event: globalThis.KeyboardEvent) => {
       const { onDismiss } = latest.current;
       const target = event.target as Element;
-      if (event.key !== 'Escape' || event.isComposing || !onDismiss || open.at(-1) !== layer) return;
+      if (event.key !== 'Escape' || isComposing(event) || !onDismiss || open.at(-1) !== layer) return;
       // A list that a field in the layer has opened comes first.
       if (isInDialogAbove(target) || (layer.contains(target) && target.matches('[aria-expanded="true"]')))
         return;

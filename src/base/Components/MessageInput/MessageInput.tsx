@@ -2,6 +2,7 @@ import { memo, type ReactNode, useEffect, useRef } from 'react';
 import type { Subscriber } from '../../../im/Channel';
 import type { Mention } from '../../../im/MessageContent';
 import type { MessageInputContext } from '../../Service/ConversationContext';
+import { isComposing } from '../../Utils/isComposing';
 import { toast } from '../Look/toast';
 import { MentionBox, type MentionBoxHandle } from './MentionBox';
 import './messageInput.css';
@@ -42,7 +43,7 @@ export const MessageInput = memo(function MessageInput(props: MessageInputProps)
   // Breaks the line wherever the focus is.
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Enter' && event.ctrlKey && !event.isComposing) box.current?.breakLine();
+      if (event.key === 'Enter' && event.ctrlKey && !isComposing(event)) box.current?.breakLine();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);

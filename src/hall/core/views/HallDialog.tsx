@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { focusable, holdTab } from '../../../base/Components/Layer/holdTab';
 import { IconButton } from '../../../base/Components/Look/IconButton';
+import { isComposing } from '../../../base/Utils/isComposing';
 import './hallDialog.css';
 
 export interface HallDialogProps {
@@ -57,7 +58,7 @@ export function HallDialog(props: HallDialogProps) {
     const onKeyDown = (event: KeyboardEvent) => {
       const panel = panelRef.current;
       // The Escape that takes back a word of the input method must not take the whole form with it.
-      if (!panel || openDialogs.at(-1) !== id || event.isComposing || event.keyCode === 229) return;
+      if (!panel || openDialogs.at(-1) !== id || isComposing(event)) return;
       // A call or a question may have come above it, and the key is meant for that.
       const focused = document.activeElement?.closest('.ant-modal-root, [aria-modal="true"]');
       if (focused && focused !== panel) return;
