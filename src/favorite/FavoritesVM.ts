@@ -5,7 +5,7 @@ import { ProviderListener } from '../base/Service/Provider';
 import { ZRApp } from '../base/Service/ZRApp';
 import { copyText } from '../base/Utils/copyText';
 import { logFailure } from '../base/Utils/Failure';
-import { saveFile } from '../base/Utils/saveFile';
+import { saveBlob, saveFile } from '../base/Utils/saveFile';
 import type { Channel } from '../im/Channel';
 import { loadFavorites } from './loader';
 import {
@@ -116,9 +116,7 @@ export class FavoritesVM extends ProviderListener {
       saveFile(fileAddress(text, name), name);
       return;
     }
-    const address = URL.createObjectURL(new Blob([text], { type: 'text/plain;charset=utf-8' }));
-    saveFile(address, '收藏内容.txt');
-    URL.revokeObjectURL(address);
+    saveBlob(new Blob([text], { type: 'text/plain;charset=utf-8' }), '收藏内容.txt');
   }
 
   /** Lets the user pick chats and sends the favourites to each, one chat after the other. */

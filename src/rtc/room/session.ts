@@ -1,6 +1,6 @@
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage, type RequestFailure } from '../../base/Utils/Failure';
-import { textOf } from '../../base/Utils/jsonValues';
+import { parseJSON, recordOf, textOf } from '../../base/Utils/jsonValues';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
@@ -460,10 +460,10 @@ export class RTCRoomSession {
     const { channelID, channelType } = this.facts;
     const fromPeer = this.participantUsers.get(participantID) === channelID;
     if (channelType !== ChannelTypePerson || !fromPeer) return;
-    const message = parse(text);
-    if (message?.room_id !== this.roomID) return;
-    if (message.cmd === 'switch_audio') this.setVideoEnabled(false).catch(ignore);
-    else if (message.cmd === 'request_video') {
+    const { room_id, cmd } = recordOf(parseJSON(text));
+    if (room_id !== this.roomID) return;
+    if (cmd === 'switch_audio') this.setVideoEnabled(false).catch(ignore);
+    else if (cmd === 'request_video') {
       const answer = { room_id: this.roomID, cmd: 'video_response', status: 0 };
       this.client?.send(JSON.stringify(answer), participantID).catch(ignore);
     }
@@ -743,13 +743,5 @@ export class RTCRoomSession {
 
   private emit(): void {
     this.listeners.tell(this.getSnapshot());
-  }
-}
-
-function parse(text: string): Record<string, unknown> | undefined {
-  try {
-    return JSON.parse(text) ?? undefined;
-  } catch {
-    return undefined;
   }
 }
