@@ -273,7 +273,7 @@ test('four people of a group talk, and the last one to leave ends the call', asy
   const [a, b, c, d] = pages as [Page, Page, Page, Page];
   await openChat(a, '周末团建筹备');
   await press(a, '视频通话');
-  const selection = a.locator('.zr-conference-selection');
+  const selection = a.getByRole('dialog', { name: '选择通话成员' });
   for (const name of names.slice(1)) await selection.getByRole('button', { name }).click();
   await expect(selection).toContainText('已选择 3/5 人');
   await press(a, '开始通话');

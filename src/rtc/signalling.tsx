@@ -68,6 +68,7 @@ export class RoomSignalling {
     const close = () => host?.hideGlobalModal();
     // Not where calls are shown: one that comes meanwhile would take the place of what is chosen.
     host?.showGlobalModal({
+      label: '选择通话成员',
       className: 'zr-conference-selection',
       width: 'fit-content',
       closable: false,

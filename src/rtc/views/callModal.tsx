@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Guard } from '../../base/Components/Look/Guard';
 import { KitProvider } from '../../base/Components/Look/KitProvider';
+import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import './callPieces.css';
 
 /** Above every dialog, picture and guide. Toasts lie higher still. */
@@ -31,7 +32,7 @@ function draw(open: boolean): void {
     <KitProvider>
       <Modal
         className="zr-call-modal"
-        title={<span className="zr-visually-hidden">通话</span>}
+        title={unseenTitle('通话')}
         open={open}
         width="fit-content"
         centered
