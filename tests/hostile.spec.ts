@@ -164,6 +164,11 @@ const bundle = {
   msgs: [{ from_uid: 'x', payload: text }],
 };
 const garbage = { content: null, url: {}, name: [], users: [[]], msgs: [null, 7, {}], mention: 5, reply: [] };
+/** Throws wherever it's taken for a text or a number. */
+const mute = { toString: null, valueOf: null };
+const mutes = Object.fromEntries(
+  [...Object.keys(garbage), 'title', 'size', 'second', 'extra', 'from_name'].map((key) => [key, mute]),
+);
 
 /** What is sent, and what of it must stand in the chat. */
 const forged: [payload: Record<string, unknown>, shown?: string][] = [
@@ -176,13 +181,15 @@ const forged: [payload: Record<string, unknown>, shown?: string][] = [
   [{ type: 5, url: script, cover: script, second: 1e12, size: code }],
   [{ type: 6, title: code, address: code, img: script, lng: code, lat: [] }, code],
   [{ type: 7, uid: code, name: code, avatar: script }, code],
+  [{ type: 8, url: script, name: `${code}.pdf`, size: code }, code],
   [{ type: 11, ...bundle }, code],
   [{ type: 16, org_name: code, org_id: code, inviter_name: code, code }, code],
   [{ type: 20, from_uid: 'x', from_name: code }, code],
   [{ type: 1002, content: '{0} 加入了群聊', extra: [{ uid: 'x', name: code }] }, code],
   [{ type: 4711, content: code }],
-  ...[1, 2, 3, 4, 5, 6, 7, 8, 11, 12, 13, 16, 20, 1002, 1009].map((type): [Record<string, unknown>] => [
-    { ...garbage, type },
+  ...[1, 2, 3, 4, 5, 6, 7, 8, 11, 12, 13, 16, 20, 1002, 1009].flatMap((type): [Record<string, unknown>][] => [
+    [{ ...garbage, type }],
+    [{ ...mutes, type }],
   ]),
   // At the end, since it plays only in sight.
   [{ type: 12, url: 'file/evil.json', placeholder: code, format: 'lim' }],
@@ -239,4 +246,68 @@ test('messages of any kind with anything in them are shown, and never run', asyn
   expect(missing).toEqual([]);
   expect(await wasHacked(page)).toBe(false);
   expect(asked.filter((address) => address.includes('evil.invalid'))).toEqual([]);
+});
+
+/** Whatever can be pressed, but stands beyond the window's edge. */
+const buttonsPushedOut = (page: Page) =>
+  page
+    .locator('button:visible')
+    .evaluateAll((all) =>
+      all
+        .filter((one) => !one.closest('[inert]') && one.getBoundingClientRect().right > innerWidth)
+        .map((one) => one.outerHTML.slice(0, 200)),
+    );
+
+test.describe('in halls and moments', () => {
+  const startAt = Date.parse('2026-03-04T20:35:00+08:00');
+  const samples = ['hall', 'reports', 'guild', 'finance', 'moments'];
+  test.use({ serviceOptions: { controlled: true, samples, startAt } });
+
+  test('what others write there is shown as it is written, however long', async ({ corvale }) => {
+    const thanks = { title: code, today_waves: '1', week_waves: '2', remarks: '记得喝水' };
+    const toMe = { ...thanks, target_uids: [uidOf('江晚')], request_id: 'thanks', schema_version: 1 };
+    await corvale.request('阿鹿', 'POST', 'hall/groups/g_880367/thanks', toMe);
+    const page = await corvale.open('江晚');
+    const places: [where: string, texts: string[], open: () => Promise<void>][] = [
+      ['the list of chats', ['苍屿公会'], async () => {}],
+      [
+        'thanks',
+        ['记得喝水'],
+        async () => {
+          await entry(page, group).click();
+          await expect(messages(page).last()).toBeVisible();
+          await page.getByRole('button', { name: /^一键感谢/ }).click();
+        },
+      ],
+      [
+        'reports',
+        ['新人首麦，带练一小时'],
+        async () => {
+          await page.getByRole('button', { name: '排档功能', exact: true }).click();
+          await page.getByRole('menuitem', { name: '所有报备' }).click();
+        },
+      ],
+      [
+        'moments',
+        ['周五夜场的灯终于调好了', '灯下面的话筒像在发光', '潮汐文创园'],
+        async () => {
+          await page.keyboard.press('Escape');
+          await page.getByRole('button', { name: /^朋友圈/ }).click();
+        },
+      ],
+      ['rules', ['麦序时薪'], () => page.getByRole('button', { name: '福利规则' }).click()],
+    ];
+    const texts = places.flatMap(([, texts]) => texts);
+    const hostile = (text: string) => `${code}${'W'.repeat(500)}${text}`;
+    await replaceTexts(page, Object.fromEntries(texts.map((text) => [text, hostile(text)])));
+    await page.reload();
+    for (const [where, texts, open] of places) {
+      await test.step(where, async () => {
+        await open();
+        for (const text of texts) await expect(page.getByText(hostile(text)).first()).toBeAttached();
+        await expect.poll(() => buttonsPushedOut(page)).toEqual([]);
+      });
+    }
+    expect(await wasHacked(page)).toBe(false);
+  });
 });

@@ -13,7 +13,7 @@ export function HallGuildIdentityBadge({ name, status, className = '', title }: 
   return (
     <span className={`zr-hall-guild-badge is-${status} ${className}`} title={title}>
       <Icon name={status === 'certified' ? 'verified-solid' : 'unverified'} size={14} />
-      {name}
+      <span>{name}</span>
     </span>
   );
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { IconButton } from '../../../base/Components/Look/IconButton';
@@ -72,13 +72,8 @@ export function HallThanksEffectModal(props: HallThanksEffectModalProps) {
   );
 }
 
-const SEEN_LINES = 3;
-const LINE_PX = 24;
-
 export function HallThanksCard({ data }: { data: HallThanksRecord }) {
   const { title, target_name, target_uid, today_waves, week_waves, remarks } = data;
-  const lines = remarks.split('\n').length;
-  const roll = Math.max(0, LINE_PX * (lines - SEEN_LINES));
   return (
     <section className="zr-hall-thanks-card" aria-label={`感谢主播${target_name}`}>
       <header>
@@ -96,7 +91,7 @@ export function HallThanksCard({ data }: { data: HallThanksRecord }) {
       {remarks && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever reads it by keyboard holds it still that way
         <section className="zr-hall-thanks-words" aria-label="感谢备注" tabIndex={0}>
-          <p style={{ '--zr-thanks-roll': `-${roll}px` } as CSSProperties}>{remarks}</p>
+          <p>{remarks}</p>
         </section>
       )}
     </section>
