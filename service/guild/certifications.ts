@@ -49,7 +49,7 @@ export function guildView(store: Store, guild: Guild): HallGuild {
 }
 
 function text(fields: Fields, name: keyof typeof LONGEST): string {
-  const value = fields.text(name, '').trim();
+  const value = fields.name(name);
   if (!value || value.length > LONGEST[name]) throw invalid('认证资料填写不完整，请检查后重试');
   return value;
 }

@@ -17,7 +17,7 @@ export function wishesOf(store: Store, uid: string): PlatformWish[] {
 }
 
 export function wishForPlatform({ store, clock }: Service, uid: string, fields: Fields): PlatformWish {
-  const platform_name = fields.text('platform_name', '').trim();
+  const platform_name = fields.name('platform_name');
   const description = fields.text('description', '').trim();
   if (!platform_name || [...platform_name].length > 64) throw invalid('平台名称不能为空且不能超过 64 个字符');
   if ([...description].length > 500) throw invalid('补充说明不能超过 500 个字符');

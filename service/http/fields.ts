@@ -4,6 +4,9 @@ import { Refusal } from './Refusal.ts';
 const FIRST = Date.parse('0002-01-01');
 const LAST = Date.parse('9999-01-01');
 
+/** Signs that break a line, or turn the direction of whatever follows it. */
+const TURNING = /[\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/gu;
+
 const bad = () => new Refusal('请求参数不正确');
 
 /** Reads what a client sent, whatever it is: a query, a form or the fields of a JSON body. */
@@ -24,6 +27,12 @@ export class Fields {
     if (typeof value !== 'string' || value.length > longest || (!value && fallback === undefined))
       throw bad();
     return value;
+  }
+
+  /** What others read in the middle of their own texts; "" when there is nothing to be seen in it. */
+  name(name: string, longest?: number): string {
+    const plain = this.text(name, '', longest).replace(TURNING, '').trim();
+    return /[^\s\p{Cf}]/u.test(plain) ? plain : '';
   }
 
   /** A whole number; a query carries it as digits. */

@@ -116,8 +116,11 @@ it('people change their own picture, name and sex, and those who know them hear 
   const shown = await fetch(`${service.address}/api/v1/users/${asker.uid}/avatar`);
   expect(Buffer.from(await shown.arrayBuffer()).equals(png)).toBe(true);
 
-  expect((await asker.ask('PUT', 'user/current', { name: '  ' })).status).toBe(400);
-  await asker.ask('PUT', 'user/current', { name: '半夏夏' });
+  for (const name of ['  ', '\u200b', '\u202e\n']) {
+    expect((await asker.ask('PUT', 'user/current', { name })).status).toBe(400);
+  }
+  // It would turn the sentences in which others read the name.
+  await asker.ask('PUT', 'user/current', { name: '\u202e半夏\ud800夏\u0000' });
   await asker.ask('PUT', 'user/current', { sex: '1' });
   expect(await profile(owner, asker)).toMatchObject({ name: '半夏夏', sex: 1 });
   expect((await owner.command('channelUpdate')).payload.param).toEqual({

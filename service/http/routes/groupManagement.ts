@@ -38,7 +38,7 @@ export const groupManagement: Routes = (api, service) => {
     managedGroup(store, uid, params.no);
     const fields = new Fields(body);
     const field = fields.has('name') ? 'name' : 'notice';
-    const value = fields.text(field).trim();
+    const value = field === 'name' ? fields.name(field) : fields.text(field).trim();
     if (!value) throw new Refusal(field === 'name' ? '群名称不能为空' : '群公告不能为空');
     if (field === 'name') store.groups.patch(params.no, { name: value });
     else store.groups.patch(params.no, { notice: value, notice_editor: uid, notice_at: clock.seconds() });

@@ -83,7 +83,7 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
     const uid = `u_${randomBytes(8).toString('hex')}`;
     const user = store.users.put(uid, {
       uid,
-      name: fields.text('name', '', 40).trim() || `用户${phone.slice(-4)}`,
+      name: fields.name('name', 40) || `用户${phone.slice(-4)}`,
       phone,
       short_no: String(700_000 + store.next()),
       sex: 1,

@@ -26,7 +26,7 @@ export const profile: Routes = (api, service) => {
   api.put('/user/current', async ({ uid, body }) => {
     const fields = new Fields(body);
     if (fields.has('name')) {
-      const name = fields.text('name', '').trim();
+      const name = fields.name('name');
       if (!name || name.length > 40) throw new Refusal('名字应为 1 到 40 个字');
       store.users.patch(uid, { name });
       // Members' records carry the name.
