@@ -1,13 +1,13 @@
-import { useEffect } from 'react';
+import { useContext, useEffect } from 'react';
 import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
 import { Icon, type IconName } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
+import { ChatDrawn } from '../base/Pages/Chat/ChatDrawn';
 import { installGroupChannelInfoProviderFence } from '../base/Service/GroupChannelInfo';
 import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
-import { usePainted } from '../base/Utils/afterPaint';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';
@@ -86,8 +86,7 @@ function registerPage(id: string, title: string, icon: IconName, sort: number, o
 
 /** The messages come first: a panel over them takes as long to draw as they do. */
 function Lineup({ groupNo }: { groupNo: string }) {
-  const painted = usePainted();
-  return painted && <LineupPanel groupNo={groupNo} />;
+  return useContext(ChatDrawn) && <LineupPanel groupNo={groupNo} />;
 }
 
 /** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */

@@ -1,5 +1,3 @@
-import { startTransition, useEffect, useState } from 'react';
-
 /** Frames stand still in a hidden page. */
 const LATEST_MS = 100;
 
@@ -19,12 +17,4 @@ export function afterPaint(work: () => void): () => void {
     work();
   }
   return cancel;
-}
-
-/** For what stands beside something more urgent: false until that has been painted. */
-export function usePainted(): boolean {
-  const [painted, setPainted] = useState(false);
-  // Whatever the user does next goes first.
-  useEffect(() => afterPaint(() => startTransition(() => setPainted(true))), []);
-  return painted;
 }

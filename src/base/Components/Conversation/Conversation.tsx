@@ -58,6 +58,8 @@ interface ConversationProps {
   /** Address of the picture behind the messages. */
   chatBg?: string;
   onContext?: (context: ConversationContext) => void;
+  /** The messages have been painted, and the rest is being drawn. */
+  onDrawn?: () => void;
 }
 
 interface ConversationState {
@@ -157,6 +159,7 @@ export class Conversation
     clearTimeout(this.restTimer);
     this.cancelRest();
     this.setState({ isWhole: true });
+    this.props.onDrawn?.();
   };
 
   /** Whoever opens a chat starts to write, though the text box comes a moment later. */

@@ -1,6 +1,7 @@
 import {
   type KeyboardEvent,
   type ReactElement,
+  startTransition,
   useCallback,
   useEffect,
   useMemo,
@@ -25,9 +26,9 @@ import { channelNeedsChatPwdUnlock } from '../../Service/ChatPwdLock';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import type { ConversationPageProps } from '../../Service/EndpointCommon';
 import { ZRApp } from '../../Service/ZRApp';
-import { usePainted } from '../../Utils/afterPaint';
 import { isStepBack } from '../../Utils/isStepBack';
 import { useRedraw } from '../../Utils/useRedraw';
+import { ChatDrawn } from './ChatDrawn';
 import { ChatHeader } from './ChatHeader';
 import './chatContentPage.css';
 
@@ -84,8 +85,9 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
   const [context, setContext] = useState<ConversationContext>();
   const [leaveCapability, setLeaveCapability] = useState<HallLeaveCapability>();
   const chatBg = useChatBg(channel);
-  // The settings load with the page, but not before the messages are there.
-  const settled = usePainted();
+  // The settings load with the page, but not before the messages are there. Whatever the user does next goes first.
+  const [drawn, setDrawn] = useState(false);
+  const messagesDrawn = useCallback(() => startTransition(() => setDrawn(true)), []);
 
   useEffect(() => {
     const onLeave = ({ detail }: CustomEvent<Partial<HallLeaveCapability>>) => {
@@ -125,9 +127,10 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
         initLocateMessageSeq={initLocateMessageSeq}
         chatBg={chatBg || undefined}
         onContext={setContext}
+        onDrawn={messagesDrawn}
       />
     ),
-    [channel, initLocateMessageSeq, chatBg],
+    [channel, initLocateMessageSeq, chatBg, messagesDrawn],
   );
 
   return (
@@ -143,11 +146,13 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
           settingsOpen={settingsOpen}
           onSettings={() => setSettingsOpen(!settingsOpen)}
         />
-        {ZRApp.endpoints.channelHeaderBelowItems(channel).map((item) => (
-          <div key={(item as ReactElement).key} className="zr-chat-conversation-below">
-            {item}
-          </div>
-        ))}
+        <ChatDrawn value={drawn}>
+          {ZRApp.endpoints.channelHeaderBelowItems(channel).map((item) => (
+            <div key={(item as ReactElement).key} className="zr-chat-conversation-below">
+              {item}
+            </div>
+          ))}
+        </ChatDrawn>
         <div className={ChatPageClass.conversation}>{conversation}</div>
       </div>
       <section
@@ -158,7 +163,7 @@ function OpenChat({ root, info, channel, initLocateMessageSeq }: OpenChatProps) 
         inert={!settingsOpen}
         onKeyDown={pressed}
       >
-        {settled && (
+        {drawn && (
           <ChannelSetting
             key={channel.getChannelKey()}
             channel={channel}
