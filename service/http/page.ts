@@ -8,9 +8,7 @@ import type { PageSettings } from '../../src/base/Utils/pageSettings.ts';
 export function servePage(app: FastifyInstance, folder: string): void {
   app.register(fastifyStatic, {
     root: folder,
-    // The download page is a folder of its own.
     index: 'index.html',
-    redirect: true,
     decorateReply: false,
     cacheControl: false,
     setHeaders(reply, path) {
@@ -20,6 +18,8 @@ export function servePage(app: FastifyInstance, folder: string): void {
     },
   });
   app.get('/', (request, reply) => sendPage(folder, request, reply));
+  // A page of its own, whose files lie beside it.
+  app.get('/download', (_request, reply) => reply.redirect('/download/', 301));
   app.setNotFoundHandler((request, reply) => {
     const [path = '/'] = request.url.split('?');
     const isPage = request.method === 'GET' && !path.startsWith('/api/') && !/\.\w+$/.test(path);
