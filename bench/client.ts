@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import type { BrowserContext, Page } from '@playwright/test';
 import { build, type Rolldown } from 'vite';
@@ -10,7 +11,7 @@ import { startTestService, type TestService } from '../service/testing/startTest
 import { drawnRows, watchRowDraws } from '../tests/pages/rowDraws.ts';
 import { startBrowser } from './browser.ts';
 import type { Figure } from './figures.ts';
-import { measureHalls } from './halls.ts';
+import { HALLS, measureHalls, openChat } from './halls.ts';
 import { countTimers, type Load, loadOf, tasksIn } from './load.ts';
 
 /** By a file that only this part of the page needs. */
@@ -65,9 +66,11 @@ export async function measureClient(short: boolean): Promise<[title: string, Fig
     console.log('Client: rows counted');
     const rounds = await measureRounds(page, short ? 20 : 100);
     console.log('Client: conversations opened');
-    const messages = await measureMessages(page, service, short ? 10 : 60);
-    console.log('Client: messages sent');
+    // Before the many messages, which would keep the ends of these chats out of sight.
     const halls = await measureHalls(page, service, short ? 5 : 60);
+    console.log('Client: halls visited');
+    await page.getByRole('button', { name: '消息' }).click();
+    const messages = await measureMessages(page, service, short ? 10 : 60);
     return [
       ['Start', [login, main, largestPage(output), lazy]],
       ['Rows of the list that are drawn, with 1,000 conversations', draws],
@@ -107,12 +110,13 @@ async function measureLogin(
   return { name: 'script loaded by the login page, compressed', value, limit: 260, unit: 'kB' };
 }
 
-/** Of somebody who is logged in already. */
+/** Of somebody who is logged in already, as long as no chat is open. */
 async function measureMain(context: BrowserContext, { address }: TestService): Promise<Figure> {
   const page = await context.newPage();
   const scripts = watchScripts(page);
   await page.goto(address);
-  await openFirst(page);
+  await rows(page).first().waitFor();
+  await page.waitForLoadState('networkidle');
   const value = await sizeOf(address, scripts);
   await page.close();
   return { name: 'script loaded by the main page, compressed', value, limit: 500, unit: 'kB' };
@@ -189,7 +193,8 @@ async function measureDraws(context: BrowserContext, { address, control }: TestS
   if ((await drawnRows(page)).length < 10) throw new Error('The drawn rows are not counted');
 
   await openRow(page, 3);
-  await page.waitForLoadState('networkidle');
+  // What a hall tells of itself comes a little later.
+  await wait(2000);
   const opened = await drawnRows(page);
 
   control.sendMessage('u_c0010', 'g_900009', 2, '在吗');
@@ -229,7 +234,7 @@ async function measureRounds(page: Page, count: number): Promise<Figure[]> {
 
 async function measureMessages(page: Page, { control }: TestService, seconds: number): Promise<Figure[]> {
   // One of the groups is open, the others are in the list.
-  await rows(page).filter({ hasText: '小群 1 的消息' }).click();
+  await openChat(page, HALLS[0]!);
   const box = page.getByPlaceholder('请输入消息');
   await box.click();
   await page.locator('.zr-hall-lineup-entry').last().waitFor();

@@ -7,7 +7,7 @@ import { ElementID } from '../src/base/Messages/styleNames.ts';
 import { type Figure, median, short } from './figures.ts';
 import { loadOf, tasksIn } from './load.ts';
 
-const HALLS = Array.from({ length: 10 }, (_, index) => `小群 ${index + 1}`);
+export const HALLS = Array.from({ length: 10 }, (_, index) => `小群 ${index + 1}`);
 const GROUPS = HALLS.map((_, index) => `小群 ${index + 21}`);
 
 export async function measureHalls(
@@ -59,7 +59,7 @@ const row = (page: Page, name: string) =>
     .locator('.zr-conversationlist-item')
     .filter({ has: page.locator('.zr-conversationlist-title').getByText(name, { exact: true }) });
 
-async function open(page: Page, name: string): Promise<void> {
+export async function openChat(page: Page, name: string): Promise<void> {
   await row(page, name).click();
   await page.locator('.zr-chat-conversation-header-name').getByText(name, { exact: true }).waitFor();
   await page.locator('.zr-message-text-content').last().waitFor();
@@ -67,11 +67,11 @@ async function open(page: Page, name: string): Promise<void> {
 
 async function measureIdle(page: Page, cdp: CDPSession, seconds: number): Promise<Figure[]> {
   // What comes with the first visit to a hall, as its scripts do, stays for the next one.
-  await open(page, HALLS[0]!);
+  await openChat(page, HALLS[0]!);
   await wait(2000);
-  await open(page, GROUPS[0]!);
+  await openChat(page, GROUPS[0]!);
   const before = await loadOf(page, cdp);
-  await open(page, HALLS[0]!);
+  await openChat(page, HALLS[0]!);
   await page.locator('.zr-hall-lineup-entry').last().waitFor();
   await page.waitForLoadState('networkidle');
   await wait(3000);
@@ -85,7 +85,7 @@ async function measureIdle(page: Page, cdp: CDPSession, seconds: number): Promis
   const start = await work();
   const tasks = await tasksIn(page, () => wait(seconds * 1000));
   const spent = (await work()) - start;
-  await open(page, GROUPS[0]!);
+  await openChat(page, GROUPS[0]!);
   const after = await loadOf(page, cdp);
   return [
     { name: 'script, style and layout in a second', value: spent / seconds, limit: 5, unit: 'ms' },

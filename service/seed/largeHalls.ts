@@ -39,7 +39,8 @@ export function addLargeHalls(service: Service, groupNos: string[], host: string
     }
     saveRules(service, group_no, sampleRules('8'), now - (DAYS + 1) * DAY);
     payFor(service, group_no, DAYS);
-    clocks.put(group_no, { at: now - 2 * HOUR });
-    for (let at = now - 2 * HOUR; at <= now; at += HOUR / 6) liveUpTo(service, group_no, at);
+    // From now on: an hour that began earlier says nothing in the chat.
+    clocks.put(group_no, { at: now });
+    liveUpTo(service, group_no, now);
   }
 }

@@ -13,6 +13,7 @@ import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';
 import { hallCommandListener } from './commandListener';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
+import { useHallRuntimeOverview } from './core/stores/useHallRuntime';
 import { DataCenterMenuIcon, openDataCenter } from './dataCenter/DataCenterEmptyView';
 import { HallSenderRoleTag } from './guild/members/HallSenderRoleTag';
 import { GuideRow } from './lineup/guide/GuideRow';
@@ -84,9 +85,11 @@ function registerPage(id: string, title: string, icon: IconName, sort: number, o
   ZRApp.route.register(`/${id}`, () => <RouteAnchor open={open} />);
 }
 
-/** The messages come first: a panel over them takes as long to draw as they do. */
+/** The messages come first: a panel over them takes as long to draw as they do. Ordinary groups never load it. */
 function Lineup({ groupNo }: { groupNo: string }) {
-  return useContext(ChatDrawn) && <LineupPanel groupNo={groupNo} />;
+  const drawn = useContext(ChatDrawn);
+  const { overview } = useHallRuntimeOverview(groupNo).state;
+  return drawn && overview?.hall_enabled && <LineupPanel groupNo={groupNo} />;
 }
 
 /** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */
