@@ -137,7 +137,8 @@ it('with closed history somebody who comes back sees only what follows', async (
 
 it('name, notice and picture are the managers’ to change, and all hear of it', async () => {
   expect(await ask(member, 'PUT', '', { name: '我的群' })).toBe(400);
-  expect(await ask(manager, 'PUT', '', { name: '  ' })).toBe(400);
+  for (const fields of [{ name: '  ' }, { name: '名'.repeat(21) }, { notice: '告'.repeat(401) }])
+    expect(await ask(manager, 'PUT', '', fields)).toBe(400);
   expect(await ask(manager, 'PUT', '', { name: '夜{0}航' })).toBe(200);
   await member.command('channelUpdate');
   const line = await member.message(notice(1005));

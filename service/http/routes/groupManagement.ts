@@ -14,6 +14,9 @@ import { groupView } from '../views.ts';
 type WithNo = { Params: { no: string } };
 
 const DAY_MS = 86_400_000;
+/** As many characters as the pages take. */
+const LONGEST_NAME = 20;
+const LONGEST_NOTICE = 400;
 
 /** What owner and managers do with a group, and what its members have of it. */
 export const groupManagement: Routes = (api, service) => {
@@ -38,7 +41,10 @@ export const groupManagement: Routes = (api, service) => {
     managedGroup(store, uid, params.no);
     const fields = new Fields(body);
     const field = fields.has('name') ? 'name' : 'notice';
-    const value = field === 'name' ? fields.name(field) : fields.text(field).trim();
+    const value =
+      field === 'name'
+        ? fields.name(field, LONGEST_NAME)
+        : fields.text(field, undefined, LONGEST_NOTICE).trim();
     if (!value) throw new Refusal(field === 'name' ? '群名称不能为空' : '群公告不能为空');
     if (field === 'name') store.groups.patch(params.no, { name: value });
     else store.groups.patch(params.no, { notice: value, notice_editor: uid, notice_at: clock.seconds() });
