@@ -26,6 +26,8 @@ import {
 } from './keys';
 
 const REQUEST_MS = 10_000;
+/** While messages rush in, most are out of sight again before anybody could see what they wear. */
+const REST_MS = 250;
 const RETRY_MS = 3000;
 const MINUTE = 60_000;
 const WORKERS = 2;
@@ -106,6 +108,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
   private cursor = '0';
   private revisionAt = 0;
   private refreshing?: Run;
+  private askedAt = 0;
   private checking?: Run;
   private timer?: ReturnType<typeof setTimeout>;
   private planned?: () => void;
@@ -234,7 +237,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     for (const slot of this.slots.values()) {
       if (slot.deadline) next = Math.min(next, slot.deadline);
       if (this.refreshing || slot.pending || !this.isActive(slot)) continue;
-      next = Math.min(next, slot.resolveAt);
+      next = Math.min(next, Math.max(slot.resolveAt, this.askedAt + REST_MS));
       if (slot.ref && slot.assetRetryAt) next = Math.min(next, slot.assetRetryAt);
     }
     if (next === Number.POSITIVE_INFINITY) return;
@@ -322,6 +325,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
 
     const run = this.begin();
     this.refreshing = run;
+    this.askedAt = now;
     const taken = [...due, ...unfinished];
     for (const slot of taken) slot.pending = true;
     const tasks = [

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { loadImage } from '../files/loadImage';
-import { drawBubbleNineSlice, sizeCanvas } from '../playback/drawing';
+import { drawBubbleNineSlice } from '../playback/drawing';
 import type { BubbleLayout } from '../release/types';
 import './bubbleArt.css';
 
@@ -18,14 +18,19 @@ export function StaticBubbleCanvas({ url, layout, mirrored }: StaticBubbleProps)
     if (!element || !url) return undefined;
     const gone = new AbortController();
     let image: HTMLImageElement | undefined;
+    // Sizes come with the observer alone: to ask for one while many messages arrive lays out the page each time.
+    const resizing = new ResizeObserver(([entry]) => {
+      const context = image && element.getContext('2d');
+      if (!context) return;
+      const { width, height } = entry.contentRect;
+      element.width = Math.max(1, Math.round(width));
+      element.height = Math.max(1, Math.round(height));
+      drawBubbleNineSlice(context, image!, layout, element.width, element.height, 0, 1, mirrored);
+    });
     const draw = () => {
-      sizeCanvas(element, { width: 1, height: 1 }, Number.POSITIVE_INFINITY);
-      const context = element.getContext('2d');
-      if (!context || !image) return;
-      drawBubbleNineSlice(context, image, layout, element.width, element.height, 0, 1, mirrored);
+      resizing.disconnect();
+      resizing.observe(element);
     };
-    const resizing = new ResizeObserver(draw);
-    resizing.observe(element);
     // The browser empties canvases when the graphics driver fails, as after a sleep.
     element.addEventListener('contextrestored', draw);
     loadImage(url, gone.signal).then(
