@@ -20,6 +20,8 @@ export interface Beyond {
 /** Moves the message list, and holds it where the reader is while its rows change. */
 export class ListScroll {
   private isAtEnd = true;
+  /** At the last scroll event. */
+  private seen = { rows: 0, top: 0, height: 0 };
   /** Of the running animation: its next frame, where and when it began, and where it is. */
   private frame = 0;
   private from = 0;
@@ -45,7 +47,12 @@ export class ListScroll {
 
   /** How far the list goes on. To be called on each scroll event. */
   scrolled(): Beyond {
+    // The browser moves the list, too, when a row has grown: nobody has left the end by that.
+    const { rows, top, height } = this.seen;
+    const hasGrown = this.rows.childElementCount === rows && this.list.scrollHeight > height;
+    if (hasGrown && this.list.scrollTop >= top) this.keepEnd();
     const { scrollTop, scrollHeight, clientHeight } = this.list;
+    this.seen = { rows: this.rows.childElementCount, top: scrollTop, height: scrollHeight };
     // On its way to the end it counts as there, or a quick run of messages would leave it behind.
     const below = this.frame ? 0 : scrollHeight - clientHeight - scrollTop;
     this.isAtEnd = below < 2;
@@ -95,6 +102,7 @@ export class ListScroll {
   /** Puts the row's upper edge at that of the list. */
   toRow(row: Element): void {
     this.stop();
+    this.isAtEnd = false;
     this.list.scrollTop += row.getBoundingClientRect().top - this.list.getBoundingClientRect().top;
     this.scrolled();
   }
