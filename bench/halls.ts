@@ -4,6 +4,7 @@ import type { CDPSession, Page } from '@playwright/test';
 import { build, type Rolldown } from 'vite';
 import type { TestService } from '../service/testing/startTestService.ts';
 import { ElementID } from '../src/base/Messages/styleNames.ts';
+import { chat } from '../tests/chat.ts';
 import { type Figure, median, short } from './figures.ts';
 import { loadOf, tasksIn } from './load.ts';
 
@@ -54,13 +55,8 @@ async function paintTimer(): Promise<string> {
   return bundle!.output[0].code;
 }
 
-const row = (page: Page, name: string) =>
-  page
-    .locator('.zr-conversationlist-item')
-    .filter({ has: page.locator('.zr-conversationlist-title').getByText(name, { exact: true }) });
-
 export async function openChat(page: Page, name: string): Promise<void> {
-  await row(page, name).click();
+  await chat(page, name).click();
   await page.locator('.zr-chat-conversation-header-name').getByText(name, { exact: true }).waitFor();
   await page.locator('.zr-message-text-content').last().waitFor();
 }
@@ -105,8 +101,8 @@ const left = (what: string, before: number, after: number): Figure => ({
 /** Halls and ordinary groups by turns, so that both meet the same machine. */
 async function measureSwitching(page: Page, cdp: CDPSession): Promise<Figure[]> {
   const opened = async (name: string) => {
-    await row(page, name).scrollIntoViewIfNeeded();
-    const handle = await row(page, name).elementHandle();
+    await chat(page, name).scrollIntoViewIfNeeded();
+    const handle = await chat(page, name).elementHandle();
     const time = await handle!.evaluate(
       (element, text) => window.measures.shown(text, () => (element as HTMLElement).click()),
       newest(name),

@@ -45,13 +45,13 @@ test('eight people use a hall at random while everything fails, and all books ba
   const everybody = [...visiting, ...guests];
   for (const [index, name] of everybody.entries()) {
     await corvale.request('沈星野', 'POST', `${hall}/top-cards/grants`, {
-      ...{ schema_version: 1, request_id: `grant-${index}`, owner_uid: uidOf(name) },
-      ...{
-        top_type_id: settings.top_card.types[0]!.type_id,
-        count: 3,
-        permanent: true,
-        expires_at: '9999-12-31T00:00:00Z',
-      },
+      schema_version: 1,
+      request_id: `grant-${index}`,
+      owner_uid: uidOf(name),
+      top_type_id: settings.top_card.types[0]!.type_id,
+      count: 3,
+      permanent: true,
+      expires_at: '9999-12-31T00:00:00Z',
     });
   }
   const people = await Promise.all(

@@ -3,6 +3,7 @@ import {
   parseMoneyHundredths,
   validateCustomRechargeAmount,
 } from '../../src/base/Utils/money.ts';
+import { COINS_PER_YUAN } from '../../src/cywallet/model/prices.ts';
 import type {
   RechargeOrder,
   RechargeSKUList,
@@ -14,7 +15,7 @@ import { Refusal } from '../http/Refusal.ts';
 import type { Routes } from '../http/server.ts';
 import type { Order } from './rows.ts';
 import { walletRows } from './rows.ts';
-import { COINS_PER_YUAN, rechargeTiers } from './tiers.ts';
+import { rechargeTiers } from './tiers.ts';
 
 const AGREEMENT_VERSION = '2026-01';
 const PAYABLE_MS = 15 * 60_000;

@@ -19,5 +19,3 @@ export const rechargeTiers: RechargeSKUList = {
   ].map((each, index) => ({ ...each, sort_order: index + 1 })),
   custom: { enabled: true, min_amount: '1', max_amount: '5000' },
 };
-
-export const COINS_PER_YUAN = 10;

@@ -163,7 +163,7 @@ export class HallModule implements FeatureModule {
     );
     endpoints.registerChannelHeaderBelowItem(
       'hall.chat.runtime-header',
-      ({ channel }) => isGroup(channel) && <Lineup key={channel.channelID} groupNo={channel.channelID} />,
+      ({ channel }) => isGroup(channel) && <Lineup groupNo={channel.channelID} />,
       100,
     );
     endpoints.registerMessageSenderAccessory(

@@ -26,7 +26,7 @@ import {
 } from './keys';
 
 const REQUEST_MS = 10_000;
-/** While messages rush in, most are out of sight again before anybody could see what they wear. */
+/** Between two readings: while messages rush in, most are out of sight again before their bubble could show. */
 const REST_MS = 250;
 const RETRY_MS = 3000;
 const MINUTE = 60_000;

@@ -155,16 +155,14 @@ export function drawSpriteFrame(
   });
 }
 
+const LONGEST_SIDE = 1024;
+
 /** Fits the canvas's own size to its box, or to `otherwise` while it has none. */
-export function sizeCanvas(
-  canvas: HTMLCanvasElement,
-  otherwise: { width: number; height: number },
-  mostSide = 1024,
-): void {
+export function sizeCanvas(canvas: HTMLCanvasElement, otherwise: { width: number; height: number }): void {
   const { clientWidth, clientHeight } = canvas;
   const { width, height } =
     clientWidth > 0 && clientHeight > 0 ? { width: clientWidth, height: clientHeight } : otherwise;
-  const scale = Math.min(1, mostSide / Math.max(width, height));
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
   canvas.width = Math.max(1, Math.round(width * scale));
   canvas.height = Math.max(1, Math.round(height * scale));
 }

@@ -8,7 +8,7 @@ import {
 } from '../../base/Utils/money';
 import type { RechargeSKU, RechargeSKUList } from './records';
 
-const COINS_PER_YUAN = 10;
+export const COINS_PER_YUAN = 10;
 
 /** What the user pays for a tier. */
 export function tierPrice({
