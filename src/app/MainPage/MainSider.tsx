@@ -3,6 +3,7 @@ import { CountBadge } from '../../base/Components/Form/CountBadge';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { Island } from '../../base/Components/Look/Island';
+import { lateView } from '../../base/Components/Look/lateView';
 import { Mark } from '../../base/Components/Look/Mark';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { StorageService } from '../../base/Utils/StorageService';
@@ -11,9 +12,13 @@ import { AccountMenu } from './AccountMenu';
 import type { MainVM } from './MainVM';
 import { isDataCenterMenu } from './menuOrder';
 import { ProfileButton } from './ProfileButton';
-import { VersionDialogs } from './VersionDialogs';
 import '../navEntry.css';
 import './mainSider.css';
+
+const VersionDialogs = lateView(
+  () => import('./VersionDialogs').then(({ VersionDialogs }) => VersionDialogs),
+  null,
+);
 
 const collapsedKey = 'zr-main-sidebar-collapsed';
 const widthVariable = '--zr-app-sider-width';
@@ -82,7 +87,7 @@ export function MainSider({ vm }: { vm: MainVM }) {
         visible={accountMenuVisible}
         onVisibleChange={setAccountMenuVisible}
       />
-      <VersionDialogs vm={vm} />
+      {vm.lastVersionInfo ? <VersionDialogs vm={vm} /> : null}
     </div>
   );
 }

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import type { Channel } from '../../../im/Channel';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { lateView } from '../Look/lateView';
 import { CompactSearch } from './CompactSearch';
-import { FullSearch } from './FullSearch';
 import { GlobalSearchVM } from './GlobalSearchVM';
 import { RecentList } from './RecentList';
 import { recentSearchOf, saveRecentSearch } from './recentSearchHistory';
@@ -29,6 +29,8 @@ export interface GlobalSearchProps {
   onClose?: () => void;
   onClick?: ChooseHit;
 }
+
+const FullSearch = lateView(() => import('./FullSearch').then(({ FullSearch }) => FullSearch));
 
 /** Finds people, groups and messages. It opens nothing by itself: its host gets what was chosen. */
 export function GlobalSearch(props: GlobalSearchProps) {
