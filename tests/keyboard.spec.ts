@@ -32,6 +32,11 @@ test('replies, takes back and chooses without a pointer, and says who wrote what
   await expect(row('答第一句').locator('.zr-message-text-reply')).toContainText('第一句');
 
   await row('答第一句').focus();
+  // A pointer finds this at the sender's picture.
+  await choose('查看用户信息');
+  await expect(page.getByRole('dialog', { name: '个人资料' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(row('答第一句')).toBeFocused();
   await choose('撤回');
   await expect(row('你撤回了一条消息')).toBeFocused();
   await page.keyboard.press('ArrowUp');

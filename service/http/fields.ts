@@ -1,11 +1,9 @@
+import { plainLine } from '../../src/base/Utils/plainLine.ts';
 import { Refusal } from './Refusal.ts';
 
 /** Years that dates are written with in four digits, and so are those of the periods around a time. */
 const FIRST = Date.parse('0002-01-01');
 const LAST = Date.parse('9999-01-01');
-
-/** Signs that break a line, or turn the direction of whatever follows it. */
-const TURNING = /[\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/gu;
 
 const bad = () => new Refusal('请求参数不正确');
 
@@ -31,7 +29,7 @@ export class Fields {
 
   /** What others read in the middle of their own texts; "" when there is nothing to be seen in it. */
   name(name: string, longest?: number): string {
-    const plain = this.text(name, '', longest).replace(TURNING, '').trim();
+    const plain = plainLine(this.text(name, '', longest)).trim();
     return /[^\s\p{Cf}]/u.test(plain) ? plain : '';
   }
 

@@ -1,7 +1,7 @@
 import type { IconName } from '../base/Components/Look/Icon';
 import type { FavoritesQuery } from '../base/Service/DataSource/DataSource';
-import { FileHelper } from '../base/Utils/FileHelper';
 import { type JSONRecord, numberOf, onlyText, recordOf, recordsOf, textOf } from '../base/Utils/jsonValues';
+import { plainLine } from '../base/Utils/plainLine';
 import { dateFormat } from '../base/Utils/timeText';
 import { isLink } from './links';
 
@@ -87,7 +87,7 @@ export function favoriteFileName(record: FavoriteRecord): string {
   const { payload = {} } = record;
   const path = favoriteText(record).split(/[?#]/)[0]!;
   const name = onlyText(payload.name) || onlyText(payload.file_name) || path.split(/[/\\]/).at(-1);
-  return FileHelper.plainName(name || '收藏文件');
+  return plainLine(name || '收藏文件');
 }
 
 /** Type and size of a file. */

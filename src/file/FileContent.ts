@@ -1,6 +1,7 @@
 import { MessageContentTypeConst } from '../base/Service/Const';
 import { FileHelper } from '../base/Utils/FileHelper';
 import { numberOf, payloadText } from '../base/Utils/jsonValues';
+import { plainLine } from '../base/Utils/plainLine';
 import { MediaMessageContent } from '../im/MessageContent';
 
 /** A file of any kind. */
@@ -34,7 +35,7 @@ export class FileContent extends MediaMessageContent {
 
   override decodeJSON(payload: Record<string, unknown>): void {
     this.url = payloadText(payload.url);
-    this.name = FileHelper.plainName(payloadText(payload.name));
+    this.name = plainLine(payloadText(payload.name));
     this.size = numberOf(payload.size);
   }
 

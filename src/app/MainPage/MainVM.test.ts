@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toast } from '../../base/Components/Look/toast';
 import { Menus } from '../../base/Service/Menus';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { Channel } from '../../im/Channel';
+import { ChannelTypePerson } from '../../im/wire';
 import { MainVM } from './MainVM';
 import { isDataCenterMenu } from './menuOrder';
 
@@ -76,6 +78,18 @@ test('selecting a menu resets both panes and presses it; selecting it again does
   vm.selectMenu(menu('chat'));
   vm.selectMenu(menu('contacts'));
   expect(vm.historyRoutePaths).toEqual(['/', '/contacts']);
+});
+
+test('a chat that takes the place of a menu’s page leads to the chats; beside the contacts it stays there', () => {
+  ZRApp.menus.register('contacts', () => new Menus('contacts', '/contacts', 'contacts', null, null), 2000);
+  vm.didMount();
+  const chat = new Channel('u1', ChannelTypePerson);
+  vm.selectMenu(menu('contacts'));
+  ZRApp.endpoints.showConversation(chat);
+  expect(vm.currentMenus?.id).toBe('contacts');
+  vm.selectMenu(menu('hall-data-center'));
+  ZRApp.endpoints.showConversation(chat);
+  expect(vm.currentMenus?.id).toBe('chat');
 });
 
 test('a pushed path makes its menu current and leaves what is open alone', () => {

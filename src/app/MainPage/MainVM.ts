@@ -87,12 +87,14 @@ export class MainVM extends ProviderListener {
     // After a login the address names the page's own file, which is no menu's path.
     if (!this.menu) this.followRoute('/');
     this.stopRoutes = ZRApp.route.subscribe((path) => this.followRoute(path));
+    ZRApp.endpoints.onConversation = () => this.followConversation();
     if (poweredByShell()) this.appUpdateInit();
     else this.requestVersionCheck();
   }
 
   override didUnMount(): void {
     this.stopRoutes?.();
+    ZRApp.endpoints.onConversation = undefined;
   }
 
   /** The user selects a menu: both panes start from their roots again. */
@@ -108,6 +110,14 @@ export class MainVM extends ProviderListener {
   private followRoute(path: string): void {
     const menu = this.menusList.find((one) => one.routePath === path);
     if (menu) this.currentMenus = menu;
+  }
+
+  /**
+   * A chat has taken the place of a page that its menu had put into the right pane: that menu would stay marked, and
+   * pressing it would not bring the page back.
+   */
+  private followConversation(): void {
+    if (this.menu?.onPress) this.followRoute('/');
   }
 
   /** Asks the service for the newest version. A failed request changes nothing. */

@@ -65,6 +65,8 @@ export interface ConversationHost {
 export class EndpointCommon {
   /** The view of an open conversation; set by start-up, since it lies above this registry. */
   conversationPage?: ComponentType<ConversationPageProps>;
+  /** Hears of each conversation that is shown; set by the main page. */
+  onConversation?: () => void;
   /** Of the conversation that was opened last. */
   private pageKey = '';
   private readonly _onLogins = new Listeners<[]>('A step after the login failed');
@@ -97,6 +99,7 @@ export class EndpointCommon {
     this.isOpenAlready = channel.isEqual(this.host.openChannel);
     this.host.openChannel = channel;
     EndpointManager.shared.invoke(EndpointID.showConversation, { channel, opts });
+    this.onConversation?.();
     this.host.notifyListener();
   }
 

@@ -41,11 +41,6 @@ export class FileHelper {
   static readonly docExt = ['.doc', '.docx'];
   static readonly xlsExt = ['.xls', '.xlsx'];
 
-  /** Signs that turn the direction of writing can make a program look like a document. */
-  static plainName(fileName: string): string {
-    return fileName.replace(/[\u202a-\u202e\u2066-\u2069]/g, '');
-  }
-
   /** From the last dot on, in lower case; "" without a dot. */
   static getFileExt(fileName: string): string {
     const dot = fileName.lastIndexOf('.');

@@ -14,7 +14,7 @@ import { MessageText } from '../../../im/contents/MessageText';
 import type { Message } from '../../../im/Message';
 import { type Mention, type MessageContent, Reply } from '../../../im/MessageContent';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
-import { ConversationClass, ElementID, PositionViewClass } from '../../Messages/styleNames';
+import { ConversationClass, ElementID, PositionViewClass, RowClass } from '../../Messages/styleNames';
 import type { ConversationContext, MessageInputContext } from '../../Service/ConversationContext';
 import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
@@ -310,6 +310,11 @@ export class Conversation
 
   showContextMenus(message: Message, event: MouseEvent): void {
     this.messageMenus = ZRApp.endpoints.messageContextMenus(message, this);
+    // The keyboard goes from row to row and doesn't reach the sender's picture.
+    if (document.activeElement?.matches(`.${RowClass.item}`)) {
+      this.vm.selectUID = message.fromUID;
+      this.messageMenus.push(...this.avatarMenus);
+    }
     this.menuOwner = event.currentTarget;
     this.menuTop = this.menuOwner.getBoundingClientRect().top;
     this.vm.change({ selectMessage: message });

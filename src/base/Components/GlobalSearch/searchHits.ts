@@ -3,8 +3,8 @@ import { SystemContent } from '../../../im/contents/SystemContent';
 import { UnknownContent } from '../../../im/contents/UnknownContent';
 import type { MessageContent } from '../../../im/MessageContent';
 import { MessageContentTypeConst } from '../../Service/Const';
-import { FileHelper } from '../../Utils/FileHelper';
 import { listOf } from '../../Utils/jsonValues';
+import { plainLine } from '../../Utils/plainLine';
 
 /** A person or group as the search names them, with marks around what was found. */
 export interface ChannelHit {
@@ -76,7 +76,7 @@ function withRemark(channel: ChannelHit): ChannelHit {
 /** The file is opened from here, too. */
 function withPlainName(payload: MessageHit['payload']): MessageHit['payload'] {
   if (payload?.type !== MessageContentTypeConst.file || typeof payload.name !== 'string') return payload;
-  return { ...payload, name: FileHelper.plainName(payload.name) };
+  return { ...payload, name: plainLine(payload.name) };
 }
 
 function contentOf(payload: object): MessageContent | undefined {
