@@ -1,5 +1,6 @@
 import { Modal } from 'antd';
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
+import { useFocusReturn } from '../../base/Utils/useFocusReturn';
 import './decorationModal.css';
 
 interface ModalProps {
@@ -14,9 +15,7 @@ interface ModalProps {
 }
 
 export function DecorationModal({ title, kind, closeLabel, busy = false, onClose, children }: ModalProps) {
-  const [opener] = useState(() => document.activeElement);
-  // It's there only while it is open, and so can't do this itself.
-  useEffect(() => () => (opener as HTMLElement | null)?.focus(), [opener]);
+  useFocusReturn();
   return (
     <Modal
       className={`zr-decoration-modal is-${kind}`}

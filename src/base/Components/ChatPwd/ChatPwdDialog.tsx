@@ -1,8 +1,9 @@
 import { Input, type InputRef, Modal } from 'antd';
-import { type FormEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type FormEvent, type ReactNode, useId, useRef, useState } from 'react';
 import { ZRApp } from '../../Service/ZRApp';
 import { chatPwdDigest } from '../../Utils/chatPwdDigest';
 import { failureMessage } from '../../Utils/Failure';
+import { useFocusReturn } from '../../Utils/useFocusReturn';
 import { toast } from '../Look/toast';
 import { CodeInput } from './CodeInput';
 import { newCodeError } from './chatPwdRules';
@@ -105,16 +106,5 @@ function Field({ label, children }: { label: string; children: ReactNode }) {
       <span>{label}</span>
       {children}
     </label>
-  );
-}
-
-/** The kit returns the focus only after a closing of its own; this dialog simply goes away. */
-function useFocusReturn(): void {
-  const [opener] = useState(() => document.activeElement);
-  useEffect(
-    () => () => {
-      if (opener instanceof HTMLElement && opener.isConnected) opener.focus();
-    },
-    [opener],
   );
 }

@@ -1,10 +1,10 @@
-/** Arrow keys go round through the entries of a menu. Tells whether the key was one. */
+/** Arrow keys go round through the entries of a menu, Home and End to its ends. Tells whether the key was one. */
 export function moveInMenu(key: string, menu: Element | null): boolean {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[key];
-  if (!step || !menu) return false;
+  if (!menu) return false;
   const entries = [...menu.querySelectorAll('button')];
   const at = entries.indexOf(document.activeElement as HTMLButtonElement);
-  const next = at < 0 && step < 0 ? entries.length - 1 : (at + step + entries.length) % entries.length;
-  entries[next]?.focus();
+  const next = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[key];
+  if (next === undefined) return false;
+  entries.at(next % entries.length)?.focus();
   return true;
 }

@@ -1,7 +1,9 @@
 import { Modal } from 'antd';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { focusable } from '../../../base/Components/Layer/holdTab';
 import type { IconName } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import './hallModal.css';
 
 export interface HallModalProps {
@@ -30,6 +32,14 @@ export interface HallModalProps {
 export function HallModal(props: HallModalProps) {
   const { title, width = 434, back, extra, closable = true, maskClosable = true, mask = true } = props;
   const { busy = false, className = '', footer, onClose, children } = props;
+  const heading = useRef<HTMLHeadingElement>(null);
+  useFocusReturn();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new title tells that other content has come
+  useEffect(() => {
+    const body = heading.current?.closest('[role="dialog"]')?.querySelector<HTMLElement>('.ant-modal-body');
+    // What had the focus went with the content before.
+    if (body && document.activeElement === document.body) focusable(body)[0]?.focus();
+  }, [title]);
   return (
     <Modal
       className={`zr-hall-modal ${className}`}
@@ -43,7 +53,7 @@ export function HallModal(props: HallModalProps) {
       title={
         <>
           {back && <IconButton icon="back" iconSize={18} small disabled={busy} {...back} />}
-          <h2>{title}</h2>
+          <h2 ref={heading}>{title}</h2>
           {extra}
           {closable && (
             <IconButton icon="close" iconSize={18} label={`关闭${title}`} disabled={busy} onClick={onClose} />

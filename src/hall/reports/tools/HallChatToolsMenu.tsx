@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { Icon, type IconName } from '../../../base/Components/Look/Icon';
 import { lateView } from '../../../base/Components/Look/lateView';
 import { toast } from '../../../base/Components/Look/toast';
@@ -19,7 +19,7 @@ import {
   type HallBatchCompleted,
 } from '../../core/signals';
 import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../../core/stores/useHallRuntime';
-import { useMenu } from '../../core/views/useMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import { awayRefusalText, overdueCheckDelay, resolveActiveAway } from './away';
 import { HallAwayBanner } from './HallAwayBanner';
 import { HallAwayConfirmModal } from './HallAwayConfirmModal';
@@ -95,7 +95,7 @@ function Tools({ groupNo }: { groupNo: string }) {
   const contextStore = runtime.store;
   const [panel, setPanel] = useState<Panel>();
   const [reportView, setReportView] = useState<'entry' | 'records'>('entry');
-  const menu = useMenu<HTMLButtonElement>();
+  const menu = useChoiceMenu();
   const [acting, run] = useBusy();
 
   const reload = useCallback(() => void store.load(true), [store]);
@@ -276,6 +276,8 @@ function Tools({ groupNo }: { groupNo: string }) {
           entries={entriesFor(permissions, !!submission?.available)}
           onChoose={(chosen) => {
             if (chosen === 'reports') setReportView('records');
+            // The entry goes with the menu, and the panel gives the focus back to what had it before.
+            menu.anchorRef.current?.focus();
             open(chosen);
           }}
         />
@@ -335,28 +337,8 @@ interface ToolsMenuProps {
 }
 
 function ToolsMenu({ menuRef, entries, onChoose }: ToolsMenuProps) {
-  useEffect(() => menuRef.current?.querySelector('button')?.focus(), [menuRef]);
-  const pressKey = (event: KeyboardEvent<HTMLDivElement>) => {
-    const buttons = [...event.currentTarget.querySelectorAll('button')];
-    const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
-    const targets: Record<string, number> = {
-      ArrowDown: (at + 1) % buttons.length,
-      ArrowUp: (at - 1 + buttons.length) % buttons.length,
-      Home: 0,
-      End: buttons.length - 1,
-    };
-    if (!Object.hasOwn(targets, event.key)) return;
-    event.preventDefault();
-    buttons[targets[event.key]]?.focus();
-  };
   return (
-    <div
-      ref={menuRef}
-      className="zr-hall-tools-menu"
-      role="menu"
-      aria-label="排档功能菜单"
-      onKeyDown={pressKey}
-    >
+    <div ref={menuRef} className="zr-hall-tools-menu" role="menu" aria-label="排档功能菜单">
       {entries.map(({ panel, title, icon }) => (
         <button key={panel} type="button" role="menuitem" onClick={() => onChoose(panel)}>
           <Icon name={icon} size={18} />
