@@ -72,9 +72,11 @@ export class DataCenterVM extends ProviderListener {
   dialog?: DataCenterDialog;
 
   private readonly changed = () => this.notifyListener();
-  readonly definitionsRead = new LatestRead(this.changed);
-  readonly tableRead = new LatestRead(this.changed);
-  readonly overviewRead = new LatestRead(this.changed);
+  /** Answers bring whole tables. Like the dialogs, they are drawn piece by piece, so that nothing waits for them. */
+  private readonly answered = () => startTransition(this.changed);
+  readonly definitionsRead = new LatestRead(this.answered);
+  readonly tableRead = new LatestRead(this.answered);
+  readonly overviewRead = new LatestRead(this.answered);
   private readonly groupRead = new LatestRead(this.changed);
   /** Who hosted in the applied range. */
   readonly gears = new PagedList<DataCenterGearOption>(({ gear_id }) => gear_id, this.changed);
@@ -312,7 +314,7 @@ export class DataCenterVM extends ProviderListener {
     this.refreshAll();
   };
 
-  /** Dialogs are large: they are drawn piece by piece, so that nothing waits for them. */
+  /** Dialogs are large, too. */
   open(dialog?: DataCenterDialog): void {
     this.dialog = dialog;
     startTransition(this.changed);
