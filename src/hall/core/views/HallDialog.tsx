@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom';
 import { focusable, holdTab } from '../../../base/Components/Layer/holdTab';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { isComposing } from '../../../base/Utils/isComposing';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import './hallDialog.css';
 
 export interface HallDialogProps {
@@ -49,11 +50,11 @@ export function HallDialog(props: HallDialogProps) {
     cancelRef.current = closeDisabled ? () => {} : onCancel;
   });
 
+  useFocusReturn();
   useEffect(() => {
-    const before = document.activeElement;
     const frame = requestAnimationFrame(() => {
       const panel = panelRef.current;
-      if (panel) (focusable(panel)[0] ?? panel).focus();
+      if (panel && !panel.contains(document.activeElement)) (focusable(panel)[0] ?? panel).focus();
     });
     const onKeyDown = (event: KeyboardEvent) => {
       const panel = panelRef.current;
@@ -74,7 +75,6 @@ export function HallDialog(props: HallDialogProps) {
       cancelAnimationFrame(frame);
       document.removeEventListener('keydown', onKeyDown);
       openDialogs.splice(openDialogs.indexOf(id), 1);
-      if (before instanceof HTMLElement && before.isConnected) before.focus();
     };
   }, [id]);
 

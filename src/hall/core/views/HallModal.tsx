@@ -17,7 +17,7 @@ export interface HallModalProps {
   closable?: boolean;
   /** Whether a press beside the dialog closes it. */
   maskClosable?: boolean;
-  /** Without one the page behind stays in sight. */
+  /** Whether the page behind is dimmed. */
   mask?: boolean;
   /** A write runs, or another dialog is open over this one: nothing closes it. */
   busy?: boolean;
@@ -27,6 +27,9 @@ export interface HallModalProps {
   onClose: () => void;
   children: ReactNode;
 }
+
+/** Without any mask the Tab key would leave the dialog. */
+const unseenMask = { mask: { background: 'transparent' } };
 
 /** A dialog over a hall's chat, there for as long as it is drawn. Only its body scrolls. */
 export function HallModal(props: HallModalProps) {
@@ -48,7 +51,8 @@ export function HallModal(props: HallModalProps) {
       width={width}
       closable={false}
       keyboard={!busy}
-      mask={{ enabled: mask, closable: maskClosable && !busy }}
+      mask={{ closable: maskClosable && !busy }}
+      styles={mask ? undefined : unseenMask}
       onCancel={onClose}
       title={
         <>

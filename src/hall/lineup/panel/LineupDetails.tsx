@@ -3,7 +3,7 @@ import { IconButton } from '../../../base/Components/Look/IconButton';
 import { useModel } from '../../../base/Service/useModel';
 import { formatBeijingTime, formatBeijingTimeRange } from '../../../base/Utils/beijingTime';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../../core/views/useMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import { hourRange } from '../rules/labels';
 import { lineupInsertWindow, lineupJoinWindow } from '../rules/windows';
 import type { LineupProps } from './LineupPanel';
@@ -138,7 +138,7 @@ function LaterRounds({ vm }: LineupProps) {
     effective: scene.effective,
     range: hourRange(scene.shown.segment, scene.shown.cycle),
   }));
-  const menu = useMenu<HTMLButtonElement>();
+  const menu = useChoiceMenu();
   if (!tabs.length) return null;
   const selected = effective.startsWith('supplemental:');
   return (

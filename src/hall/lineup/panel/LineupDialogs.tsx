@@ -1,6 +1,7 @@
 import { ConfirmDialog } from '../../../base/Components/Look/ConfirmDialog';
 import { useModel } from '../../../base/Service/useModel';
 import { formatHundredths } from '../../../base/Utils/hundredths';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import { remainingTaskHundredths } from '../../core/runtime/lineup';
 import { membershipSourceLabel } from '../rules/labels';
 import type { Confirmation, LineupDialog } from './dialogs';
@@ -57,6 +58,7 @@ const questions = {
 
 function Question({ vm, confirmation }: LineupProps & { confirmation: Confirmation }) {
   const busy = useModel(vm, (vm) => !!vm.busy);
+  useFocusReturn();
   const confirm = () => {
     if (confirmation.kind === 'cancel') vm.entries.cancel(confirmation.cycle, confirmation.membership);
     else if (confirmation.kind === 'pass') void vm.entries.pass(confirmation.membership);

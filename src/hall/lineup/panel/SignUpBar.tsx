@@ -5,7 +5,7 @@ import { formatBeijingTime } from '../../../base/Utils/beijingTime';
 import type { HallBoughtSlotRule, HallQueueMembership } from '../../core/records/runtime';
 import { buySlotLabel, formatTaskValueText } from '../../core/runtime/lineup';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../../core/views/useMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import {
   boughtSlotCheck,
   insertRefusal,
@@ -50,7 +50,7 @@ export function SignUpBar({ vm }: LineupProps) {
 }
 
 function MoreMenu({ vm }: LineupProps) {
-  const menu = useMenu<HTMLButtonElement>();
+  const menu = useChoiceMenu();
   const { proxyTitle, transferTitle, busy } = useModel(vm, (vm) => ({
     proxyTitle: joinRefusal(vm.situation, 'task', true) || '为群成员代排',
     transferTitle: transferTitleOf(vm),
@@ -58,6 +58,8 @@ function MoreMenu({ vm }: LineupProps) {
   }));
   const run = (action: () => Promise<void>) => {
     menu.close();
+    // A dialog that it opens gives the focus back there.
+    menu.anchorRef.current?.focus();
     void action();
   };
   return (
