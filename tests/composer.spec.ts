@@ -126,6 +126,10 @@ test('emoji go into the text, stickers out at once, and the store brings more of
   await page.getByRole('button', { name: '😴', exact: true }).click();
   await expect(box(page)).toHaveValue('晚安😴');
   await expect(box(page)).toBeFocused();
+  await tool.focus();
+  for (const key of ['Enter', 'ArrowRight', 'Enter']) await page.keyboard.press(key);
+  await expect(box(page)).toHaveValue('晚安😴😃');
+  await expect(box(page)).toBeFocused();
 
   await tool.click();
   await page.getByRole('tab', { name: '表情商店' }).click();

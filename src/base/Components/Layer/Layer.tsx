@@ -139,7 +139,8 @@ export function Layer(props: LayerProps) {
       document.removeEventListener('mousedown', pressed);
       window.removeEventListener('keydown', typed, true);
       // Only when the layer took the focus with it; a press elsewhere has given it to something else.
-      if (document.activeElement === document.body) (opener as HTMLElement).focus?.({ preventScroll: true });
+      const focused = document.activeElement;
+      if (focused === document.body || layer.contains(focused)) (opener as HTMLElement).focus?.({ preventScroll: true });
     };
   }, [element, anchor, focus, closed]);
 
