@@ -47,13 +47,16 @@ export function createServer(service: Service, families: Routes[], control?: Con
     }
   });
 
-  app.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
+  app.setErrorHandler((error: Error & { statusCode?: number; code?: string }, request, reply) => {
     if (error instanceof Refusal) {
       const { request_id } = (request.body ?? {}) as { request_id?: string };
       return reply.code(error.status).send({ msg: error.msg, request_id, ...error.facts });
     }
     if ((error.statusCode ?? 500) < 500) return reply.code(400).send({ msg: '请求格式不正确' });
-    console.error(`${request.method} ${request.routeOptions.url}: ${error.stack}`);
+    // Pages are left and loaded again while a reply is on its way.
+    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') {
+      console.error(`${request.method} ${request.routeOptions.url}: ${error.stack}`);
+    }
     return reply.code(500).send({ msg: '服务出错了，请稍后再试' });
   });
 

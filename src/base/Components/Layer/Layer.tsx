@@ -140,7 +140,8 @@ export function Layer(props: LayerProps) {
       window.removeEventListener('keydown', typed, true);
       // Only when the layer took the focus with it; a press elsewhere has given it to something else.
       const focused = document.activeElement;
-      if (focused === document.body || layer.contains(focused)) (opener as HTMLElement).focus?.({ preventScroll: true });
+      if (focused === document.body || layer.contains(focused))
+        (opener as HTMLElement).focus?.({ preventScroll: true });
     };
   }, [element, anchor, focus, closed]);
 
