@@ -65,6 +65,7 @@ export function ReportDraftForm(props: ReportDraftFormProps) {
   };
 
   const field = {
+    autoFocus: true,
     value: entered,
     disabled: off,
     'aria-invalid': errors.length > 0 || undefined,

@@ -100,7 +100,7 @@ export function ReportRecords(props: ReportRecordsProps) {
   const governing = { saving, onCancel: () => onTarget(undefined) };
   return (
     <>
-      <div hidden={isRevoking(target)}>
+      <div className="zr-hall-records-view" hidden={isRevoking(target)}>
         <ReportRecordList
           records={rows}
           types={[
@@ -245,6 +245,7 @@ function GovernOldReport({ report, correct, onRevoke, onCorrect, ...rest }: Gove
       <strong>更正报备</strong>
       <div>
         <Select
+          autoFocus
           aria-label="更正后的类型"
           value={reportType}
           disabled={rest.saving}

@@ -1,4 +1,5 @@
 import { Button } from 'antd';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import '../panel/reportDraftForm.css';
 import './reportReason.css';
 
@@ -7,13 +8,19 @@ interface ReportReasonProps {
   placeholder: string;
   reason: string;
   saving: boolean;
+  autoFocus?: boolean;
   onReasonChange: (reason: string) => void;
 }
 
-export function ReportReason({ label, placeholder, reason, saving, onReasonChange }: ReportReasonProps) {
+export function ReportReason(props: ReportReasonProps) {
+  const { label, placeholder, reason, saving, autoFocus, onReasonChange } = props;
+  // To the row that asked for it.
+  useFocusReturn();
   return (
     <span className="zr-hall-report-input is-long">
       <textarea
+        // biome-ignore lint/a11y/noAutofocus: the form has taken the place of what was pressed
+        autoFocus={autoFocus}
         aria-label={label}
         placeholder={placeholder}
         maxLength={255}
@@ -62,6 +69,7 @@ export function ReportRevokeForm({ summary, time, status, onReasonChange, ...res
         {time}·{status}
       </small>
       <ReportReason
+        autoFocus
         label="撤销原因"
         placeholder="请填写撤销原因"
         reason={rest.reason}
