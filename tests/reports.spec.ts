@@ -86,6 +86,42 @@ test('a report whose answer was lost is sent again, and counts once', async ({ c
   await expect(page.locator('.zr-message-item').filter({ hasText: '全麦' })).toHaveCount(1);
 });
 
+test('reports and revokes without a pointer, and the focus is always where one goes on', async ({ corvale }) => {
+  const page = await corvale.open('白榆');
+  await openChat(page, hall);
+  const tools = button(page, '排档功能');
+  await expect(tools).toBeVisible();
+  await action(page, 'report').press('Enter');
+  await button(page, '全麦').press('Space');
+  await button(page, '一键报备').press('Enter');
+  await expect(page.getByLabel('报备分组')).toBeFocused();
+  await page.keyboard.type('666');
+  await button(page, '确定').press('Enter');
+  await expect(action(page, 'report')).toBeFocused();
+
+  await tools.press('Enter');
+  const entry = page.getByRole('menuitem', { name: '所有报备' });
+  await expect(entry).toBeFocused();
+  await page.keyboard.press('Tab');
+  await expect(entry).toBeHidden();
+  await expect(tools).toBeFocused();
+  await page.keyboard.press('Enter');
+  await entry.press('Enter');
+  const revoke = button(page, '撤销');
+  await revoke.press('Enter');
+  const reason = page.getByLabel('撤销原因');
+  await expect(reason).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(revoke).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(reason).toBeFocused();
+  await page.keyboard.type('写错了');
+  await button(page, '确认').press('Enter');
+  await expect(page.getByRole('dialog').getByText('已撤销')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(tools).toBeFocused();
+});
+
 test('pictures neither stay behind nor go missing when one leaves the chat', async ({ corvale }) => {
   const page = await corvale.open('阿鹿');
   const leaveDuring = async (matches: RegExp, skip = 0) => {

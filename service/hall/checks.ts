@@ -103,7 +103,7 @@ export function checkedTaskValues(value: unknown): HallTaskAssignment {
 /** All fields of a top-card type; `weight` must be a task value, or the one that it has. */
 export function checkedTopType(changes: unknown, weights: string[]): HallTopCardTypeFields {
   const fields = new Fields(changes);
-  const name = fields.text('name', '').trim();
+  const name = fields.name('name');
   const { min_length, max_length } = text.top_type_name;
   if (name.length < min_length || name.length > max_length) {
     throw invalid(`名称应为 ${min_length} 到 ${max_length} 个字`);
@@ -143,7 +143,7 @@ export function checkedStatisticType(
     const { name, method, business_unit, collect_screenshot } = before;
     return { name, method, business_unit, collect_screenshot, enabled: fields.any('enabled') === true };
   }
-  const name = fields.text('name', '').trim();
+  const name = fields.name('name');
   const { min_length, max_length } = text.statistic_type_name;
   if (name.length < min_length || name.length > max_length) {
     throw invalid(`名称应为 ${min_length} 到 ${max_length} 个字`);

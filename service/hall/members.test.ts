@@ -158,6 +158,18 @@ it('a schedule fills free hours only, and changes from the next day on', async (
   expect(await hosts()).toEqual([uidOf('小满')]);
 });
 
+it('a schedule can be changed while somebody whom it names has left the group', async () => {
+  const { items } = await get<{ items: HallGearSchedule[] }>(me, 'gear-schedules', PRACTICE);
+  const morning = items.find(({ fixed_member_uids }) => fixed_member_uids.includes(uidOf('小满')))!;
+  await (await service.login('小满')).ask('POST', `groups/${PRACTICE}/exit`);
+  const change = (host: string) => {
+    const fields = { ...morning, base_version: morning.version, host_uids: [uidOf('知夏'), host] };
+    return post(me, `gear-schedules/${morning.schedule_id}`, fields, 'PUT', PRACTICE);
+  };
+  expect((await change(uidOf('南栖'))).body.msg).toBe('所选成员已不在群聊中');
+  expect((await change(uidOf('白榆'))).status).toBe(200);
+});
+
 it('thanks go to the chat once, from the service’s account', async () => {
   const card = { title: '收光', today_waves: '3', week_waves: '8.5', remarks: '' };
   const thank = () => post(manager, 'thanks', { ...card, target_uids: [me.uid] });

@@ -56,9 +56,10 @@ function planIn(store: Store, groupNo: string, fields: Fields, before?: Schedule
   };
   if (!host_uids.length) throw invalid('请至少选择1位主持人');
   if (host_uids.length > MOST_HOSTS) throw invalid(`主持人最多选择${MOST_HOSTS}人`);
-  if ([...host_uids, ...fixed_member_uids].some((uid) => store.member(groupNo, uid)?.status !== 1)) {
-    throw invalid('所选成员已不在群聊中');
-  }
+  // Whoever has left the group since hinders no other change.
+  const known = [...(before?.host_uids ?? []), ...(before?.fixed_member_uids ?? [])];
+  const isThere = (uid: string) => known.includes(uid) || store.member(groupNo, uid)?.status === 1;
+  if (![...host_uids, ...fixed_member_uids].every(isThere)) throw invalid('所选成员已不在群聊中');
   if (host_uids.some((uid) => fixed_member_uids.includes(uid))) throw invalid('主持人不能同时是固定档成员');
   const { queue_size } = hallOf(store, groupNo).repair_queue;
   if (fixed_member_uids.length > queue_size) throw invalid(`固定档成员不能超过排麦规则人数 ${queue_size}`);

@@ -33,6 +33,12 @@ export class Fields {
     return /[^\s\p{Cf}]/u.test(plain) ? plain : '';
   }
 
+  /** The same for a text that keeps its lines. */
+  lines(name: string, fallback?: string): string {
+    const lines = this.text(name, fallback).replaceAll('\t', ' ').split(/\r?\n/);
+    return lines.map(plainLine).join('\n');
+  }
+
   /** A whole number; a query carries it as digits. */
   int(name: string, fallback?: number): number {
     const given = this.values[name] ?? fallback;

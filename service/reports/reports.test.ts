@@ -111,6 +111,11 @@ it('a report sent again, even after its hour, is one report with its pictures', 
   expect(seen.headers.get('cache-control')).toBe('no-cache');
 });
 
+it('a text keeps its lines, but no sign that would turn what follows it', async () => {
+  const { body } = await send(me, await draft({ value: '唱了\u202e三首\u2069\n带了新人' }, 'remark'));
+  expect(body.value).toBe('唱了三首\n带了新人');
+});
+
 it('refuses what the page should never have sent, and says why', async () => {
   const { asset_id } = (await upload(owner)).body;
   const cases: [string, object, number][] = [

@@ -83,7 +83,7 @@ export function createReport(service: Service, uid: string, groupNo: string, fie
   if (!type || !isReportableStatisticType(type)) throw typeChanged();
   if (fields.any('statistic_type_version') !== type.version) throw typeChanged();
 
-  const value = normalizeReportValue(fields.text('value', '')) ?? '';
+  const value = normalizeReportValue(fields.lines('value', '')) ?? '';
   const rules = { ...REPORT_TEXT_RULES, required: type.method === 'text' };
   const [wrong] = validateReportText(value, rules).errors;
   if (wrong) throw invalid(wrong);
