@@ -86,7 +86,7 @@ test('a report whose answer was lost is sent again, and counts once', async ({ c
   await expect(page.locator('.zr-message-item').filter({ hasText: '全麦' })).toHaveCount(1);
 });
 
-test('reports and revokes without a pointer, and the focus is always where one goes on', async ({ corvale }) => {
+test('reports and revokes without a pointer, and the focus stays where one goes on', async ({ corvale }) => {
   const page = await corvale.open('白榆');
   await openChat(page, hall);
   const tools = button(page, '排档功能');
