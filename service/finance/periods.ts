@@ -64,7 +64,7 @@ export const mayKnow = ({ uid: newcomer }: Period, { uid, scope }: { uid: string
 export const attributionDay = ({ end }: Pick<Period, 'end'>) => beijingDay(end - 1);
 
 /** What has begun keeps its rules, so a year of it is worked out once: until the hall gets another set of rules. */
-const begun = perStore(() => new Map<string, Period[]>());
+const begun = perStore(() => new Map<string, Map<number, Period[]>>());
 
 /** All that counts for days from `from` to before `to`, as far as it has begun by `now`. */
 export function periodsIn(
@@ -76,25 +76,29 @@ export function periodsIn(
   cycles: readonly SettlementCycle[] = [],
 ): Period[] {
   const sets = financeRows(store).by.ruleSets.of(groupNo).length;
-  const known = begun(store);
-  const once = (key: string, start: number, find: () => Period[]): Period[] => {
-    const name = `${groupNo}|${sets}|${key}|${start}`;
-    const found = known.get(name) ?? find();
-    if (start < now) known.set(name, found);
-    return found;
+  const remembering = (kind: string, find: (start: number) => Period[]) => {
+    const name = `${groupNo}|${sets}|${kind}`;
+    const known = begun(store).get(name) ?? new Map<number, Period[]>();
+    begun(store).set(name, known);
+    return (start: number): Period[] => {
+      const found = known.get(start) ?? find(start);
+      if (start < now) known.set(start, found);
+      return found;
+    };
   };
   const periods: Period[] = [];
   for (const cycle of cycles.length ? cycles : CYCLES) {
+    const beginningAt = remembering(cycle, (start) => [calendarPeriod(store, groupNo, cycle, start)]);
     let start = settlementPeriodStart(iso(dayStart(from)), cycle);
     while (start < Math.min(dayStart(to), now + 1)) {
-      const [period] = once(cycle, start, () => [calendarPeriod(store, groupNo, cycle, start)]);
+      const [period] = beginningAt(start);
       if (period!.rules.length) periods.push(period!);
       start = period!.end;
     }
   }
   if (!cycles.length) {
-    for (let day = from - 1; day < to; day++)
-      periods.push(...once('night', dayStart(day), () => nightsOf(store, groupNo, day)));
+    const nightsFrom = remembering('night', (start) => nightsOf(store, groupNo, beijingDay(start)));
+    for (let day = from - 1; day < to; day++) periods.push(...nightsFrom(dayStart(day)));
     periods.push(...newcomerWindowsOf(store, groupNo));
   }
   const [first, end] = [dayStart(from), dayStart(to)];

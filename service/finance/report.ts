@@ -84,7 +84,7 @@ export function reportOf(service: Service, query: ReportQuery): WholeReport {
     buckets: range.buckets,
     groups: query.groupNos.map((group_no) => {
       const settled = range.settled.filter(({ ref }) => ref.group_no === group_no);
-      const roster = rosterOf([group_no], dayOf(startDate), dayOf(endDate));
+      const roster = rosterOf([group_no], range.days);
       return { group_no, totals: totalsOf(settled, roster), roster, periods: [] };
     }),
     periods: isOverview ? [] : range.settled.map(({ ref }) => ref),
@@ -116,6 +116,39 @@ export function pageOfReport(report: WholeReport, page: number, limit: number): 
   return { ...report, members: items, pagination, snapshot: snapshotOf(report) };
 }
 
+/** Each with the comma before it. */
+const periodBytes = new WeakMap<PeriodRef, Buffer>();
+
+function bytesOf(period: PeriodRef): Buffer {
+  const known = periodBytes.get(period);
+  if (known) return known;
+  const bytes = Buffer.from(`,${JSON.stringify(period)}`);
+  periodBytes.set(period, bytes);
+  return bytes;
+}
+
+/** The answer as JSON. In a year each person names hundreds of periods, the same for all: they are written once. */
+export function reportJSON({ members, periods, ...report }: FinanceReport): Buffer {
+  const parts: Buffer[] = [];
+  const write = (text: string) => parts.push(Buffer.from(text));
+  const writePeriods = (name: string, list: PeriodRef[]) => {
+    write(`,"${name}":[`);
+    for (const [index, period] of list.entries())
+      parts.push(index ? bytesOf(period) : bytesOf(period).subarray(1));
+    write(']');
+  };
+  write(JSON.stringify(report).slice(0, -1));
+  writePeriods('periods', periods);
+  write(',"members":[');
+  for (const [index, { period_refs, ...member }] of members.entries()) {
+    write(`${index ? ',' : ''}${JSON.stringify(member).slice(0, -1)}`);
+    writePeriods('period_refs', period_refs);
+    write('}');
+  }
+  write(']}');
+  return Buffer.concat(parts);
+}
+
 function rangeOf(
   service: Service,
   query: ReportQuery,
@@ -142,15 +175,17 @@ function rangeOf(
     if (ref.status !== 'issued' || total === undefined) continue;
     issuedOn.set(ref.attribution_date, (issuedOn.get(ref.attribution_date) ?? 0n) + total);
   }
+  const days = datesIn(from, to);
   const buckets = bucketsOf(from, to, query.granularity).map(([start, end]): FinanceBucket => {
-    const dates = { start_date: dateOf(start), end_date: dateOf(end) };
+    const own = days.slice(start - from, end - from);
+    const dates = { start_date: own[0]!, end_date: days[end - from] ?? endDate };
     // What is still to come has neither money nor people.
     if (dayStart(start) > clock.now()) return dates;
-    const calculated = textOf(sum(datesIn(start, end).map((date) => issuedOn.get(date))));
-    return { ...dates, totals: { calculated }, roster: rosterOf(query.groupNos, start, end) };
+    const calculated = textOf(sum(own.map((date) => issuedOn.get(date))));
+    return { ...dates, totals: { calculated }, roster: rosterOf(query.groupNos, own) };
   });
-  const roster = rosterOf(query.groupNos, from, to);
-  return { settled, buckets, totals: totalsOf(settled, roster) };
+  const roster = rosterOf(query.groupNos, days);
+  return { settled, days, buckets, totals: totalsOf(settled, roster) };
 }
 
 /** Where nobody has written a rule, each day says so. */
@@ -199,9 +234,9 @@ function rosterCounter({ store }: Service, { groupNos, scope, uid: reader }: Rep
       else people.set(business_date, new Set([uid]));
     }
   }
-  return (groups: string[], from: number, to: number): FinanceRoster => {
+  return (groups: string[], days: string[]): FinanceRoster => {
     const counted = new Set<string>();
-    for (const date of datesIn(from, to)) {
+    for (const date of days) {
       for (const groupNo of groups) {
         for (const uid of halls.get(groupNo)?.get(date) ?? []) counted.add(uid);
       }

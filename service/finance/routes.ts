@@ -15,10 +15,10 @@ import { allowedScopes } from '../guild/dataCenter/query.ts';
 import { denied, hallManager, hallMember, invalid, missing } from '../hall/access.ts';
 import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
-import type { Routes } from '../http/server.ts';
+import { JSON_TYPE, type Routes } from '../http/server.ts';
 import { expectVersion } from '../http/versions.ts';
 import { CYCLES, calendarPeriod, currentRules, mayKnow, type Period, windowOf } from './periods.ts';
-import { pageOfReport, type ReportQuery, reportOf, snapshotOf } from './report.ts';
+import { pageOfReport, type ReportQuery, reportJSON, reportOf, snapshotOf } from './report.ts';
 import {
   applySource,
   changeRules,
@@ -173,9 +173,10 @@ export const financeRoutes: Routes = (api, service) => {
     return { report, fields };
   };
 
-  api.get('/hall/finance/report', async (request) => {
+  api.get('/hall/finance/report', async (request, reply) => {
     const { report, fields } = readReport(request);
-    return pageOfReport(report, fields.int('page', 1), limitOf(fields, 20));
+    const page = pageOfReport(report, fields.int('page', 1), limitOf(fields, 20));
+    return reply.type(JSON_TYPE).send(reportJSON(page));
   });
 
   api.get('/hall/finance/report/export', async (request, reply) =>

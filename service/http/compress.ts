@@ -6,6 +6,8 @@ import type { FastifyInstance } from 'fastify';
 const WORTH_IT = /^(text\/|application\/(json|javascript|wasm)|image\/svg)/;
 /** Below this a reply fits into one packet or two either way. */
 const SMALL = 2_000;
+/** Long lists say the same again and again: they get nearly as small in a third of the time. */
+const LONG = 100_000;
 
 /** Scripts and lists take a third of the time on slow lines. */
 export function compressReplies(app: FastifyInstance): void {
@@ -13,11 +15,12 @@ export function compressReplies(app: FastifyInstance): void {
     // Parts of a file must stay those that were asked for.
     if (method === 'HEAD' || reply.statusCode !== 200 || reply.hasHeader('content-encoding')) return payload;
     if (!WORTH_IT.test(String(reply.getHeader('content-type')))) return payload;
-    const isText = typeof payload === 'string';
-    if ((isText && payload.length < SMALL) || !(isText || payload instanceof Readable)) return payload;
+    const isWhole = typeof payload === 'string' || payload instanceof Uint8Array;
+    if ((isWhole && payload.length < SMALL) || !(isWhole || payload instanceof Readable)) return payload;
     reply.header('vary', 'accept-encoding');
     if (!/\bgzip\b/.test(headers['accept-encoding'] ?? '')) return payload;
     reply.header('content-encoding', 'gzip').removeHeader('content-length').removeHeader('accept-ranges');
-    return pipeline(isText ? Readable.from([payload]) : payload, createGzip(), () => {});
+    const packed = createGzip(isWhole && payload.length > LONG ? { level: 3 } : {});
+    return pipeline(isWhole ? Readable.from([payload]) : payload, packed, () => {});
   });
 }

@@ -29,7 +29,7 @@ const CORS = {
   'access-control-max-age': '86400',
 };
 
-const JSON_TYPE = 'application/json; charset=utf-8';
+export const JSON_TYPE = 'application/json; charset=utf-8';
 
 export type Routes = (api: FastifyInstance, service: Service) => void;
 

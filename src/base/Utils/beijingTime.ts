@@ -8,11 +8,11 @@ import { padTwoDigits } from './timeText';
 export type Instant = Date | string | number;
 
 export const BEIJING_TIME_LABEL = '北京时间';
-const OFFSET_MS = 8 * 3600_000;
+export const BEIJING_OFFSET_MS = 8 * 3600_000;
 
 /** "YYYY-MM-DDTHH:MM", as date-time fields take it. */
 export function toBeijingDateTimeLocal(date: Date): string {
-  const shifted = new Date(date.getTime() + OFFSET_MS);
+  const shifted = new Date(date.getTime() + BEIJING_OFFSET_MS);
   if (Number.isNaN(shifted.getTime())) return '';
   const [month, day, hour, minute] = [
     shifted.getUTCMonth() + 1,
@@ -30,7 +30,7 @@ export function formatBeijingDateTime(date: Date): string {
 
 /** "YYYY-MM-DD HH:MM:SS"; "" for what is no time. */
 export function formatBeijingSeconds(value: Instant): string {
-  const time = new Date(value).getTime() + OFFSET_MS;
+  const time = new Date(value).getTime() + BEIJING_OFFSET_MS;
   return Number.isNaN(time) ? '' : new Date(time).toISOString().slice(0, 19).replace('T', ' ');
 }
 
@@ -55,7 +55,7 @@ export function formatBeijingTimeRange(
 
 /** The beginning, in Beijing, of the day that a date picker returned: it holds days in local date fields. */
 export function beijingMidnightOf(picked: Date): Date {
-  return new Date(Date.UTC(picked.getFullYear(), picked.getMonth(), picked.getDate()) - OFFSET_MS);
+  return new Date(Date.UTC(picked.getFullYear(), picked.getMonth(), picked.getDate()) - BEIJING_OFFSET_MS);
 }
 
 /** The instant's day in Beijing, in the form that a date picker shows. */

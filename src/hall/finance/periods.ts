@@ -1,11 +1,9 @@
-import { formatBeijingDateTime, toBeijingDateTimeLocal } from '../../base/Utils/beijingTime';
 import {
-  addMonths,
-  addShanghaiDays,
-  calendarMonthOf,
-  shanghaiDateOf,
-  shanghaiToday,
-} from '../../base/Utils/calendar';
+  BEIJING_OFFSET_MS,
+  formatBeijingDateTime,
+  toBeijingDateTimeLocal,
+} from '../../base/Utils/beijingTime';
+import { addMonths, addShanghaiDays, calendarMonthOf, shanghaiToday } from '../../base/Utils/calendar';
 
 /** Days of Beijing's calendar; the end of a range is the day after its last one. */
 export interface FinanceRange {
@@ -78,23 +76,21 @@ export function formatBeijingTimestamp(instant: string): string {
 
 /** When the settlement period began that an instant falls into: in milliseconds, always at midnight in Beijing. */
 export function settlementPeriodStart(instant: string, cycle: string): number {
-  const time = Date.parse(instant);
-  if (Number.isNaN(time)) return Number.NaN;
-  const day = shanghaiDateOf(time);
-  const start = cycle === 'monthly' ? `${day.slice(0, 7)}-01` : addShanghaiDays(day, -daysInto(day, cycle));
-  return Date.parse(`${start}T00:00+08:00`);
+  const day = new Date(Date.parse(instant) + BEIJING_OFFSET_MS);
+  day.setUTCHours(0, 0, 0, 0);
+  day.setUTCDate(cycle === 'monthly' ? 1 : day.getUTCDate() - daysInto(day, cycle));
+  return day.getTime() - BEIJING_OFFSET_MS;
 }
 
-function daysInto(day: string, cycle: string): number {
+function daysInto(day: Date, cycle: string): number {
   const firstWeekday = { weekly_monday: 1, weekly_wednesday: 3 }[cycle];
-  if (firstWeekday === undefined) return 0;
-  return (new Date(`${day}T00:00Z`).getUTCDay() - firstWeekday + 7) % 7;
+  return firstWeekday === undefined ? 0 : (day.getUTCDay() - firstWeekday + 7) % 7;
 }
 
 /** The first instant after the period that begins at `start`. */
 export function settlementPeriodEnd(start: number, cycle: string): number {
-  const day = shanghaiDateOf(start);
-  const days = cycle.startsWith('weekly') ? 7 : 1;
-  const next = cycle === 'monthly' ? nextMonthStart(day) : addShanghaiDays(day, days);
-  return Date.parse(`${next}T00:00+08:00`);
+  const day = new Date(start + BEIJING_OFFSET_MS);
+  if (cycle === 'monthly') day.setUTCMonth(day.getUTCMonth() + 1);
+  else day.setUTCDate(day.getUTCDate() + (cycle.startsWith('weekly') ? 7 : 1));
+  return day.getTime() - BEIJING_OFFSET_MS;
 }
