@@ -1,6 +1,7 @@
 import { Button } from 'antd';
 import { useState } from 'react';
 import { HallApiClient } from '../core/api/HallApiClient';
+import { HallPage } from '../core/views/HallPage';
 import { openDataCenter } from './DataCenterEmptyView';
 import { FactRecordManager } from './facts/FactRecordManager';
 import { clearDataCenterSource, type DataCenterSourceQuery } from './source';
@@ -12,10 +13,11 @@ export function FinanceSourceView({ source }: { source: DataCenterSourceQuery })
   const [repository] = useState(() => new HallApiClient());
   const { groupNo, scope, startAt, endAt, targetUid, metricKeys } = source;
   return (
-    <div className="zr-hall-finance-source">
-      <header>
-        <h1>数据汇总 · 财务来源</h1>
+    <HallPage
+      title="数据汇总 · 财务来源"
+      head={
         <Button
+          className="zr-hall-finance-source-back"
           onClick={() => {
             clearDataCenterSource();
             openDataCenter();
@@ -23,8 +25,9 @@ export function FinanceSourceView({ source }: { source: DataCenterSourceQuery })
         >
           返回数据汇总
         </Button>
-      </header>
-      <div className="zr-hall-finance-source-body">
+      }
+    >
+      <section className="zr-hall-finance-source">
         <p>
           厅：{groupNo} · {scope === 'mine' ? '我的数据' : '所有数据'}
         </p>
@@ -40,7 +43,7 @@ export function FinanceSourceView({ source }: { source: DataCenterSourceQuery })
           groupNo={groupNo}
           query={{ scope, targetUid, startAt, endAt, metricKeys }}
         />
-      </div>
-    </div>
+      </section>
+    </HallPage>
   );
 }

@@ -9,6 +9,7 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import type { DataCenterGroup, DataScope } from '../../core/records/dataCenter';
+import { HallPage } from '../../core/views/HallPage';
 import { FactDetailsDialog } from '../dialogs/FactDetailsDialog';
 import { HallPickerDialog } from '../dialogs/HallPickerDialog';
 import { HostDialog } from '../dialogs/HostDialog';
@@ -32,25 +33,21 @@ export function DataCenterHallView({ group, scope, repository }: DataCenterHallV
     <Provider
       create={() => new DataCenterVM(group, scope, repository)}
       render={(vm) => (
-        <div className="zr-hall-data-center">
-          <Header vm={vm} />
-          <div className="zr-hall-data-center-body">
-            <Overview vm={vm} />
-            <Statistics vm={vm} />
-          </div>
+        <HallPage title="数据汇总" head={<Head vm={vm} />}>
+          <Overview vm={vm} />
+          <Statistics vm={vm} />
           <Dialogs vm={vm} />
-        </div>
+        </HallPage>
       )}
     />
   );
 }
 
-function Header({ vm }: { vm: DataCenterVM }) {
+function Head({ vm }: { vm: DataCenterVM }) {
   const { group, scope, search } = vm;
   const mayAll = group.permissions?.allowed_scopes.includes('all');
   return (
-    <header className="zr-hall-data-center-head">
-      <h1>数据汇总</h1>
+    <>
       <Segmented<DataScope>
         aria-label="数据范围"
         value={scope}
@@ -88,7 +85,7 @@ function Header({ vm }: { vm: DataCenterVM }) {
       <Button icon={<Icon name="refresh" size={14} />} onClick={vm.refreshData}>
         刷新数据
       </Button>
-    </header>
+    </>
   );
 }
 

@@ -7,6 +7,7 @@ import { Provider } from '../../../base/Service/Provider';
 import { formatDecimalText } from '../../../base/Utils/decimals';
 import type { DataScope } from '../../core/records/dataCenter';
 import type { FinanceReport, FinanceTotals, PeriodRef } from '../../core/records/finance';
+import { HallPage } from '../../core/views/HallPage';
 import type { DataCenterSourceQuery } from '../../dataCenter/source';
 import { FinanceTrendChart } from '../FinanceTrendChart';
 import { formatYuanAmount, rosterCountText } from '../labels';
@@ -42,48 +43,49 @@ function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
   const alert = hallsRead.error || vm.notice;
   const openPeriod = (period: PeriodRef) => onOpenPeriod(period, scope);
   return (
-    <div className="zr-finance-page">
-      <header className="zr-finance-page-head">
-        <h1>财务中心</h1>
-        <Segmented
-          aria-label="人民币统计范围"
-          value={scope}
-          options={[
-            { value: 'all', label: '所有数据' },
-            { value: 'mine', label: '我的数据' },
-          ]}
-          onChange={(value: DataScope) => vm.selectScope(value)}
-        />
-        <IconButton
-          icon="refresh"
-          iconSize={18}
-          label="刷新人民币范围报表"
-          disabled={hallsRead.loading || !vm.hall}
-          onClick={vm.query}
-        />
-      </header>
-      <div className="zr-finance-page-body">
-        {alert && <Failed inline message={alert} />}
-        {scope === 'all' && <OverviewCard vm={vm} />}
-        <section className="zr-finance-card is-row">
-          <span>厅名称</span>
-          <FinanceHallPicker
-            groups={vm.halls}
-            selectedGroupNo={vm.hall}
-            disabled={hallsRead.loading || vm.halls.length === 0}
-            onConfirm={(groupNo) => vm.selectHall(groupNo)}
+    <HallPage
+      title="财务中心"
+      head={
+        <>
+          <Segmented
+            aria-label="人民币统计范围"
+            value={scope}
+            options={[
+              { value: 'all', label: '所有数据' },
+              { value: 'mine', label: '我的数据' },
+            ]}
+            onChange={(value: DataScope) => vm.selectScope(value)}
           />
-        </section>
-        <TrendCard vm={vm} />
-        <QueryCard vm={vm} />
-        {reportRead.error && (
-          <Failed inline message={reportRead.error} onRetry={vm.query} retryText="重新查询" />
-        )}
-        {report && !reportRead.loading && (
-          <Details vm={vm} report={report} onOpenPeriod={openPeriod} onOpenSource={onOpenSource} />
-        )}
-      </div>
-    </div>
+          <IconButton
+            icon="refresh"
+            iconSize={18}
+            label="刷新人民币范围报表"
+            disabled={hallsRead.loading || !vm.hall}
+            onClick={vm.query}
+          />
+        </>
+      }
+    >
+      {alert && <Failed inline message={alert} />}
+      {scope === 'all' && <OverviewCard vm={vm} />}
+      <section className="zr-finance-card is-row">
+        <span>厅名称</span>
+        <FinanceHallPicker
+          groups={vm.halls}
+          selectedGroupNo={vm.hall}
+          disabled={hallsRead.loading || vm.halls.length === 0}
+          onConfirm={(groupNo) => vm.selectHall(groupNo)}
+        />
+      </section>
+      <TrendCard vm={vm} />
+      <QueryCard vm={vm} />
+      {reportRead.error && (
+        <Failed inline message={reportRead.error} onRetry={vm.query} retryText="重新查询" />
+      )}
+      {report && !reportRead.loading && (
+        <Details vm={vm} report={report} onOpenPeriod={openPeriod} onOpenSource={onOpenSource} />
+      )}
+    </HallPage>
   );
 }
 

@@ -7,6 +7,7 @@ import { saveBlob } from '../../../base/Utils/saveFile';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import type { BenefitRule, OptionEntry } from '../../core/records/benefitRules';
 import { HallDialog } from '../../core/views/HallDialog';
+import { HallPage } from '../../core/views/HallPage';
 import { FinanceHallPicker } from '../report/FinanceHallPicker';
 import { benefitOptionLabel } from '../ruleModel';
 import {
@@ -36,39 +37,40 @@ export function BenefitRulesPage({ repository }: { repository?: HallApiClient })
 function Page({ vm }: { vm: BenefitRulesVM }) {
   const { editor, ruleSet, halls } = vm;
   return (
-    <div className="zr-benefit-rules">
-      <header className="zr-benefit-rules-head">
-        <h1>福利规则配置</h1>
-        {ruleSet && !vm.canEdit && <span className="zr-benefit-chip">只读</span>}
-        <div className="zr-benefit-rules-hall">
-          <span>厅名称</span>
-          {halls.length > 0 ? (
-            <FinanceHallPicker
-              groups={halls}
-              selectedGroupNo={vm.groupNo}
-              label={`选择厅：${vm.hallName}`}
-              onConfirm={(groupNo) => vm.selectHall(groupNo)}
-            />
-          ) : (
-            <Button disabled aria-label="选择厅：暂无可用厅">
-              暂无可用厅
-            </Button>
-          )}
-        </div>
-        <Input
-          className="zr-benefit-rules-search"
-          placeholder="搜索奖励名称或关联项目名称"
-          value={vm.typed.keyword}
-          suffix={<Icon name="search" size={16} />}
-          onChange={(event) => vm.type({ keyword: event.target.value })}
-          onPressEnter={vm.applyFilter}
-        />
-      </header>
-      <div className="zr-benefit-rules-body">
-        <Toolbar vm={vm} />
-        <div className="zr-benefit-rules-groups">
-          <Rules vm={vm} />
-        </div>
+    <HallPage
+      title="福利规则配置"
+      head={
+        <>
+          {ruleSet && !vm.canEdit && <span className="zr-benefit-chip">只读</span>}
+          <div className="zr-benefit-rules-hall">
+            <span>厅名称</span>
+            {halls.length > 0 ? (
+              <FinanceHallPicker
+                groups={halls}
+                selectedGroupNo={vm.groupNo}
+                label={`选择厅：${vm.hallName}`}
+                onConfirm={(groupNo) => vm.selectHall(groupNo)}
+              />
+            ) : (
+              <Button disabled aria-label="选择厅：暂无可用厅">
+                暂无可用厅
+              </Button>
+            )}
+          </div>
+          <Input
+            className="zr-benefit-rules-search"
+            placeholder="搜索奖励名称或关联项目名称"
+            value={vm.typed.keyword}
+            suffix={<Icon name="search" size={16} />}
+            onChange={(event) => vm.type({ keyword: event.target.value })}
+            onPressEnter={vm.applyFilter}
+          />
+        </>
+      }
+    >
+      <Toolbar vm={vm} />
+      <div className="zr-benefit-rules-groups">
+        <Rules vm={vm} />
       </div>
       {editor && (
         <BenefitRuleEditorDialog
@@ -89,7 +91,7 @@ function Page({ vm }: { vm: BenefitRulesVM }) {
       )}
       {vm.deleting && <DeleteDialog vm={vm} rule={vm.deleting} />}
       {vm.templates.isOpen && <TemplateDialog vm={vm} />}
-    </div>
+    </HallPage>
   );
 }
 

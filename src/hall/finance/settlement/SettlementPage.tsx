@@ -6,6 +6,7 @@ import { Provider } from '../../../base/Service/Provider';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import type { DataScope } from '../../core/records/dataCenter';
 import type { BenefitSettlement, PeriodRef, SettlementExportView } from '../../core/records/finance';
+import { HallPage } from '../../core/views/HallPage';
 import { periodKindLabel, SETTLEMENT_CYCLE_LABELS, SETTLEMENT_STATUS_LABELS } from '../labels';
 import { currentBeijingInput, formatBeijingTimestamp } from '../periods';
 import { MemberTable } from './MemberTable';
@@ -42,64 +43,68 @@ function Page({ vm, onBack }: { vm: SettlementVM; onBack?: () => void }) {
   const panel = { repository, reload, accessBlocked: blocked, onAccessDenied: () => vm.loseAccess() };
   const isOverview = view === 'overview' && !context.windowID;
   return (
-    <div className="zr-settlement">
-      <header className="zr-settlement-head">
-        <h1>财务中心</h1>
-        <p>按福利规则统计和计算人民币金额，仅供核对与导出，不涉及打款或钱包。</p>
-        {onBack && (
-          <Button icon={<Icon name="back" size={16} />} onClick={onBack}>
-            返回范围报表
-          </Button>
-        )}
-      </header>
-      <div className="zr-settlement-body">
-        <div className="zr-settlement-card">
-          <Toolbar vm={vm} />
-          <Views vm={vm} isOverview={isOverview} />
-        </div>
-        {isOverview && vm.instant && (
-          <SettlementOverviewPanel
-            key={accessGeneration}
-            {...panel}
-            groups={vm.halls}
-            groupNo={context.groupNo}
-            cycle={context.cycle}
-            at={vm.instant}
-            scope={context.scope}
-            onPermissionsChanged={vm.permissionsChanged}
-          />
-        )}
-        {!isOverview && vm.historyOpen && (
-          <SettlementHistory
-            key={accessGeneration}
-            {...panel}
-            groupNo={context.groupNo}
-            windowID={context.windowID}
-            cycle={context.cycle}
-            at={vm.instant}
-            scope={context.scope}
-            onSelectRevision={(revision) => vm.selectRevision(revision)}
-          />
-        )}
-        {!isOverview && context.revision && (
-          <div className="zr-settlement-card zr-settlement-readonly">
-            <Icon name="eye" size={16} />
-            <span>{`正在查看计算记录 #${context.revision}（只读）`}</span>
-            <Button size="small" onClick={() => vm.selectRevision('')}>
-              返回最新结果
+    <HallPage
+      dense
+      title="财务中心"
+      head={
+        <>
+          <p className="zr-settlement-about">
+            按福利规则统计和计算人民币金额，仅供核对与导出，不涉及打款或钱包。
+          </p>
+          {onBack && (
+            <Button icon={<Icon name="back" size={16} />} onClick={onBack}>
+              返回范围报表
             </Button>
-          </div>
-        )}
-        <StateLine vm={vm} />
-        {!isOverview && settlement && (
-          <>
-            <Summary settlement={settlement} vm={vm} />
-            <MemberTable vm={vm} settlement={settlement} />
-          </>
-        )}
+          )}
+        </>
+      }
+    >
+      <div className="zr-settlement-card">
+        <Toolbar vm={vm} />
+        <Views vm={vm} isOverview={isOverview} />
       </div>
+      {isOverview && vm.instant && (
+        <SettlementOverviewPanel
+          key={accessGeneration}
+          {...panel}
+          groups={vm.halls}
+          groupNo={context.groupNo}
+          cycle={context.cycle}
+          at={vm.instant}
+          scope={context.scope}
+          onPermissionsChanged={vm.permissionsChanged}
+        />
+      )}
+      {!isOverview && vm.historyOpen && (
+        <SettlementHistory
+          key={accessGeneration}
+          {...panel}
+          groupNo={context.groupNo}
+          windowID={context.windowID}
+          cycle={context.cycle}
+          at={vm.instant}
+          scope={context.scope}
+          onSelectRevision={(revision) => vm.selectRevision(revision)}
+        />
+      )}
+      {!isOverview && context.revision && (
+        <div className="zr-settlement-card zr-settlement-readonly">
+          <Icon name="eye" size={16} />
+          <span>{`正在查看计算记录 #${context.revision}（只读）`}</span>
+          <Button size="small" onClick={() => vm.selectRevision('')}>
+            返回最新结果
+          </Button>
+        </div>
+      )}
+      <StateLine vm={vm} />
+      {!isOverview && settlement && (
+        <>
+          <Summary settlement={settlement} vm={vm} />
+          <MemberTable vm={vm} settlement={settlement} />
+        </>
+      )}
       {vm.recalculation.isOpen && <RecalculationDialog recalculation={vm.recalculation} />}
-    </div>
+    </HallPage>
   );
 }
 
