@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { addMonths, buildMonthGrid, calendarMonthOf, clockOptionValues } from '../../../base/Utils/calendar';
 import { padTwoDigits } from '../../../base/Utils/timeText';
+import { dayToStopAt, moveInDays } from './calendarKeys';
 import './calendarClockPanel.css';
 
 export interface CalendarClockPanelProps {
@@ -25,6 +26,7 @@ export function CalendarClockPanel(props: CalendarClockPanelProps) {
   const { month } = shown;
   const [year, monthNumber] = month.split('-').map(Number);
   const [hour = '00', minute = '00'] = time.split(':');
+  const stop = dayToStopAt(date, month);
   const turn = (months: number) => setShown({ date, month: addMonths(month, months) });
 
   return (
@@ -35,7 +37,8 @@ export function CalendarClockPanel(props: CalendarClockPanelProps) {
           <strong>{`${year}年\u00a0\u00a0${monthNumber}月`}</strong>
           <IconButton icon="right" small label={`${kind}时间查看下个月`} onClick={() => turn(1)} />
         </div>
-        <div className="zr-hall-calendar-days">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its days */}
+        <div className="zr-hall-calendar-days" onKeyDown={moveInDays}>
           {weekdays.map((weekday) => (
             <span key={weekday}>{weekday}</span>
           ))}
@@ -45,6 +48,7 @@ export function CalendarClockPanel(props: CalendarClockPanelProps) {
               type="button"
               aria-label={`${kind}日期 ${value}`}
               aria-pressed={value === date}
+              tabIndex={value === stop ? 0 : -1}
               className={`${inMonth ? '' : 'is-outside'}${value === date ? ' is-selected' : ''}`}
               onClick={() => onDateChange(value)}
             >
