@@ -262,6 +262,45 @@ test('the days of a preset are those of the time at which one asks', async ({ co
   await expect(rows(page).first()).toContainText('03/01 23:00-24:00');
 });
 
+test('a range, a page and a correction are made without a pointer', async ({ corvale }) => {
+  const page = await openDataCenter(corvale);
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const open = async (name: string | RegExp) => {
+    await page.getByRole('button', { name }).first().focus();
+    await press('Enter');
+  };
+  await open('选择时间');
+  await expect(page.getByRole('button', { name: '今日' })).toBeFocused();
+  await page.getByRole('button', { name: '开始日期 2026-02-23' }).focus();
+  await press('ArrowDown', 'ArrowLeft', 'Enter', 'Tab', 'ArrowDown');
+  await expect(dialog(page, '选择时间')).toContainText('2026-03-01 01:00 至 2026-03-01 23:59');
+  await press('Escape');
+  await expect(page.getByRole('button', { name: '选择时间' })).toBeFocused();
+
+  // The button can't be pressed while a page is on its way, and must not lose the focus over it.
+  await open('下一页');
+  await expect(page.getByText('当前第2页')).toBeVisible();
+  await expect(page.getByRole('button', { name: '下一页' })).toBeFocused();
+  await press('Enter');
+  await expect(page.getByText('当前第3页')).toBeVisible();
+
+  await open('第1页');
+  await open('编辑数据统计 小满 03/01 20:00-21:00');
+  await open(/^编辑$/);
+  await expect(page.getByLabel('调整后的值')).toBeFocused();
+  await open('返回事实列表');
+  await expect(page.getByRole('button', { name: '编辑', exact: true })).toBeFocused();
+  await press('Enter', 'Backspace');
+  await page.keyboard.type('7');
+  await press('Tab');
+  await page.keyboard.type('补记');
+  await press('Tab', 'Enter');
+  await expect(dialog(page, '事实明细')).toBeHidden();
+  expect(await value(page, /小满\s*03\/01 20:00-21:00/, '任务')).toBe('7积分');
+});
+
 test('whoever is taken out of an hour is missing in its row', async ({ corvale }) => {
   const page = await openDataCenter(corvale);
   const row = page.getByRole('button', { name: '编辑数据统计 小满 03/01 19:00-20:00' });

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { RoomProfile } from '../src/hall/core/records/guild.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
@@ -168,4 +168,37 @@ test('a refused guild is handed in again, and its badge comes with the approval'
   await expect(page.getByText('认证成功')).toBeVisible();
   await page.getByRole('button', { name: '返回' }).first().click();
   await expect(page.getByRole('button', { name: '公会：潮汐声音社，已认证' })).toBeVisible();
+});
+
+test('platform and guild are reached and left by keyboard', async ({ corvale }) => {
+  const page = await openSettings(corvale, '知夏', '潮汐练声房');
+  const press = async (button: Locator, key = 'Enter') => {
+    await button.focus();
+    await page.keyboard.press(key);
+  };
+  await press(page.getByRole('button', { name: '编辑厅信息' }));
+  await press(line(page, '平台'));
+  await press(page.getByRole('option', { name: '星语' }));
+  await expect(line(page, '平台')).toContainText('星语');
+  await expect(line(page, '平台')).toBeFocused();
+  await press(line(page, '平台'));
+  await press(page.getByRole('button', { name: '没有找到？' }));
+  await expect(page.getByRole('button', { name: '联系客服' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.getByRole('textbox', { name: '申请平台名称' }).fill('云上');
+  await press(page.getByRole('button', { name: '提交申请' }));
+  await expect(page.getByText('申请正在审核，请勿重复提交。')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: '没有找到？' })).toBeFocused();
+  await page.keyboard.press('Escape');
+
+  await press(page.getByRole('button', { name: /去认证/ }));
+  await press(page.getByRole('button', { name: '重新认证' }));
+  await expect(page.getByRole('textbox', { name: '公会名称' })).toBeFocused();
+  await press(page.getByRole('button', { name: '下一步' }));
+  await expect(page.getByRole('textbox', { name: '公司名称' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: '继续认证' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: /去认证/ })).toBeFocused();
 });

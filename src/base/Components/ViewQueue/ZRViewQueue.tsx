@@ -62,7 +62,9 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
     const layers = popLayer(this.layers);
     if (layers === this.layers) return false;
     const { opener } = layers.at(-1)!;
-    const hadFocus = this.frame.current?.lastElementChild?.contains(document.activeElement);
+    const focused = document.activeElement;
+    // What had it may have been disabled since it was pressed.
+    const hadFocus = focused === document.body || this.frame.current?.lastElementChild?.contains(focused);
     this.change(layers, () => {
       if (hadFocus && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     });

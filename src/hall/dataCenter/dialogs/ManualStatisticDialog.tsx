@@ -67,7 +67,10 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
             showSearch={{ optionFilterProp: 'label' }}
             placeholder={choose}
             value={form.uid || undefined}
-            disabled={blocked || reading.loading}
+            // Not disabled while they load: it is the first field, where the keyboard begins.
+            disabled={blocked}
+            loading={reading.loading}
+            notFoundContent={reading.loading ? choose : undefined}
             options={members.map(({ uid, name }) => ({ value: uid, label: name }))}
             onChange={(uid) => type({ uid })}
           />

@@ -4,10 +4,11 @@ import { Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
 import type { DataCenterQuery, DataCenterRecord } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
+import { useNextFocus } from '../../core/views/useNextFocus';
 import { isValidRecordValue, isValidTextValue } from '../checks';
 import { correctionTypeLabel, currentValueOf, isSettledHourFact, recordMetricLabel } from '../metrics';
 import { instantText } from '../times';
-import { FactRecordsVM, type FactRepository } from './FactRecordsVM';
+import { type FactMode, FactRecordsVM, type FactRepository } from './FactRecordsVM';
 import { Alert, confirmLabel, FactState, Field, useReportLock } from './parts';
 import { SettledHourCorrection } from './SettledHourCorrection';
 import './factRecordManager.css';
@@ -43,23 +44,26 @@ function Manager({ vm, groupNo, query, onChanged, onLockedChange, readOnly = fal
   const request = useIdempotentRequest();
   const blocked = request.busy || request.locked;
   useReportLock(blocked, onLockedChange);
+  const place = useNextFocus(vm.view);
   if (vm.settledSlot && !readOnly) {
     return (
-      <SettledHourCorrection
-        key={vm.settledSlot}
-        repository={vm.repository}
-        groupNo={groupNo}
-        slotId={vm.settledSlot}
-        onChanged={onChanged}
-        onLockedChange={onLockedChange}
-        onAccessLost={vm.loseAccess}
-        onBack={vm.back}
-      />
+      <div ref={place}>
+        <SettledHourCorrection
+          key={vm.settledSlot}
+          repository={vm.repository}
+          groupNo={groupNo}
+          slotId={vm.settledSlot}
+          onChanged={onChanged}
+          onLockedChange={onLockedChange}
+          onAccessLost={vm.loseAccess}
+          onBack={vm.back}
+        />
+      </div>
     );
   }
   const alert = vm.error || request.error;
   return (
-    <div className="zr-hall-facts">
+    <div ref={place} className="zr-hall-facts">
       {!readOnly && (
         <p className="zr-hall-facts-hint">
           请选择具体事实调整。仅影响 Hall 运营统计，不涉及钱包或付款；删除按撤销处理并保留历史。
@@ -97,7 +101,12 @@ function FactList({ vm, slotId, readOnly, onOpen }: FactListProps) {
     <>
       <div className="zr-hall-facts-bar">
         {slotId && (
-          <Button color="primary" variant="filled" onClick={() => vm.correctHour(slotId)}>
+          <Button
+            color="primary"
+            variant="filled"
+            data-leads-to={slotId}
+            onClick={() => vm.correctHour(slotId)}
+          >
             修正该档有效小时
           </Button>
         )}
@@ -160,26 +169,34 @@ function FactActions({
   fact: DataCenterRecord;
   onOpen: () => void;
 }) {
-  const open = (mode: 'edit' | 'revoke' | 'history') => () => {
-    onOpen();
-    vm.open(fact, mode);
-  };
+  const opens = (mode: FactMode) => ({
+    'data-leads-to': `${mode} ${fact.record_id}`,
+    onClick() {
+      onOpen();
+      vm.open(fact, mode);
+    },
+  });
   if (isSettledHourFact(fact)) {
     return (
-      <button type="button" className="zr-hall-facts-action" onClick={() => vm.correctHour(fact.slot_id!)}>
+      <button
+        type="button"
+        className="zr-hall-facts-action"
+        data-leads-to={fact.slot_id}
+        onClick={() => vm.correctHour(fact.slot_id!)}
+      >
         修正有效小时
       </button>
     );
   }
   return (
     <>
-      <button type="button" className="zr-hall-facts-action" disabled={fact.revoked} onClick={open('edit')}>
+      <button type="button" className="zr-hall-facts-action" disabled={fact.revoked} {...opens('edit')}>
         编辑
       </button>
-      <button type="button" className="zr-hall-facts-action" disabled={fact.revoked} onClick={open('revoke')}>
+      <button type="button" className="zr-hall-facts-action" disabled={fact.revoked} {...opens('revoke')}>
         撤销
       </button>
-      <button type="button" className="zr-hall-facts-action" onClick={open('history')}>
+      <button type="button" className="zr-hall-facts-action" {...opens('history')}>
         历史
       </button>
     </>

@@ -63,6 +63,12 @@ export class FactRecordsVM extends ProviderListener {
     return this.facts.read.error || this.history.read.error;
   }
 
+  /** The name of what is shown; the list has none. */
+  get view(): string {
+    const { selected, settledSlot } = this;
+    return selected ? `${selected.mode} ${selected.fact.record_id}` : settledSlot;
+  }
+
   readonly load = (): Promise<boolean> => {
     // A history that was refused has left its reason above the list.
     this.history.clear();

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Icon, type IconName } from '../../../base/Components/Look/Icon';
 import { Island } from '../../../base/Components/Look/Island';
 import { Failed, Loading } from '../../../base/Components/Look/States';
@@ -9,6 +9,7 @@ import { HallApiClient } from '../../core/api/HallApiClient';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import type { GuildCertificationApplication, HallGuild } from '../../core/records/guild';
 import { subscribeHallGroupChanges } from '../../core/signals';
+import { useNextFocus } from '../../core/views/useNextFocus';
 import { GuildState } from '../GuildState';
 import type { CertificationRepository } from './CertificationFormVM';
 import { GuildCertificationDetails, GuildInfoView } from './details';
@@ -73,6 +74,10 @@ export class CenterVM extends ProviderListener {
   private readonly list = ([guilds, applications]: Awaited<ReturnType<typeof this.ask>>): void => {
     this.guilds = guilds.items;
     this.applications = applications.items;
+    const id = this.details?.application?.application_id;
+    const fresh = this.applications.find(({ application_id }) => application_id === id);
+    // What is being read tells what has become of it.
+    if (this.details && fresh) this.details = { ...this.details, application: fresh };
   };
 
   private readonly take = (answer: Awaited<ReturnType<typeof this.ask>>): void => {
@@ -108,7 +113,7 @@ export function GuildCertificationCenter(props: GuildCertificationCenterProps) {
     <Provider
       create={() => new CenterVM(repository)}
       render={(vm) => (
-        <div className={`zr-guild-center is-${variant}${compact ? ' is-compact' : ''}`}>
+        <Center vm={vm} className={`zr-guild-center is-${variant}${compact ? ' is-compact' : ''}`}>
           <header>
             {isRoute && (
               <span className="zr-guild-center-icon">
@@ -128,9 +133,19 @@ export function GuildCertificationCenter(props: GuildCertificationCenterProps) {
               onSubmittingChange={onSubmittingChange}
             />
           )}
-        </div>
+        </Center>
       )}
     />
+  );
+}
+
+function Center({ vm, className, children }: { vm: CenterVM; className: string; children: ReactNode }) {
+  const { editing, details, read } = vm;
+  const place = useNextFocus(editing ? 'form' : details ? 'details' : read.loading ? 'loading' : '');
+  return (
+    <div ref={place} className={className}>
+      {children}
+    </div>
   );
 }
 

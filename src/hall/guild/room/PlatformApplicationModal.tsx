@@ -5,6 +5,7 @@ import { Failed } from '../../../base/Components/Look/States';
 import { useReading } from '../../../base/Service/useReading';
 import { formatBeijingDate } from '../../../base/Utils/beijingTime';
 import { useBusy } from '../../../base/Utils/useBusy';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import type { GuildPlatformApplication } from '../../core/records/guild';
@@ -42,6 +43,7 @@ function Application({ repository, onClose }: Omit<PlatformApplicationModalProps
   const attempt = useRef<HallRequestAttempt>(undefined);
   const reading = useReading();
   const [busy, run] = useBusy();
+  useFocusReturn();
   const load = () =>
     void reading.run(
       () => repository.getGuildPlatformApplications(),

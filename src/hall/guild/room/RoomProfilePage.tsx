@@ -1,9 +1,10 @@
 import { useRef, useState } from 'react';
-import { ConfirmDialog } from '../../../base/Components/Look/ConfirmDialog';
+import { ConfirmDialog, type ConfirmDialogProps } from '../../../base/Components/Look/ConfirmDialog';
 import { Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
 import { type RouteContext, RouteContextConfig } from '../../../base/Service/Route';
 import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import type { RoomProfile } from '../../core/records/guild';
 import { GuildCertificationCenter } from '../certification/GuildCertificationCenter';
@@ -34,6 +35,17 @@ export function RoomProfilePage({ context, initialProfile, onChange }: RoomProfi
         <Page vm={vm} context={context} repository={repository} title={channelInfo?.title || '群聊'} />
       )}
     />
+  );
+}
+
+function MissingPlatform(props: Pick<ConfirmDialogProps, 'onOk' | 'onCancel'>) {
+  useFocusReturn();
+  return (
+    <ConfirmDialog {...props} open title="没有找到？" icon="search" width={260} maskCancels okText="联系客服">
+      没有找到相应的平台，联系客服
+      <br />
+      可创建平台
+    </ConfirmDialog>
   );
 }
 
@@ -143,20 +155,9 @@ function Page({ vm, context, repository, title }: PageProps) {
           onClick={mayCertify ? openGuild : undefined}
         />
       </div>
-      <ConfirmDialog
-        open={missing === 'ask'}
-        title="没有找到？"
-        icon="search"
-        width={260}
-        maskCancels
-        okText="联系客服"
-        onOk={() => setMissing('apply')}
-        onCancel={() => setMissing(undefined)}
-      >
-        没有找到相应的平台，联系客服
-        <br />
-        可创建平台
-      </ConfirmDialog>
+      {missing === 'ask' && (
+        <MissingPlatform onOk={() => setMissing('apply')} onCancel={() => setMissing(undefined)} />
+      )}
       <PlatformApplicationModal
         repository={repository}
         visible={missing === 'apply'}
