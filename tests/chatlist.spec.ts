@@ -176,6 +176,11 @@ test('nothing of a locked chat is in the document before its password', async ({
   await page.getByRole('button', { name: '解锁' }).click();
   await expect(page.getByText('聊天密码错误，请重试')).toBeVisible();
   expect(await page.evaluate(() => 'leaked' in window)).toBe(false);
+  // Left for another page, it is as closed as any chat.
+  await page.getByRole('button', { name: '通讯录' }).click();
+  await page.getByRole('button', { name: '消息' }).first().click();
+  await expect(locked).toHaveAttribute('aria-selected', 'false');
+  await locked.click();
   await code.fill('123456');
   await page.getByRole('button', { name: '解锁' }).click();
   await expect(messages(page).first()).toBeVisible();

@@ -4,6 +4,7 @@ import {
   startTransition,
   useCallback,
   useEffect,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -49,6 +50,14 @@ export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationP
     if (!wholeInfo(channel)) load();
     return () => im.channelManager.removeListener(onInfo);
   }, [channel, load, redraw]);
+
+  // Locked chats and those that can't be loaded have no conversation that would do this.
+  useLayoutEffect(() => {
+    ZRApp.shared.openChannel = channel;
+    return () => {
+      if (channel.isEqual(ZRApp.shared.openChannel)) ZRApp.shared.openChannel = undefined;
+    };
+  }, [channel]);
 
   const isGroup = channel.channelType === ChannelTypeGroup;
   const root = {
