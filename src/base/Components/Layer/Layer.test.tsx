@@ -112,3 +112,14 @@ test('a press on the sheet below closes it and takes no focus away', () => {
   expect(event.defaultPrevented).toBe(true);
   expect(dismiss).toHaveBeenCalledOnce();
 });
+
+test('it stands as high as the dialog that it opens from', () => {
+  const dialog = document.body.insertBefore(document.createElement('div'), frame);
+  dialog.style.zIndex = '1200';
+  dialog.innerHTML = '<div aria-modal="true"><button>开</button></div>';
+  const inDialog = { current: dialog.querySelector('button') };
+  draw(<Layer anchor={inDialog} place={place} className="upper" />);
+  expect($('.upper').style.zIndex).toBe('1200');
+  draw(<Layer anchor={anchor} place={place} className="lower" />);
+  expect($('.lower').style.zIndex).toBe('');
+});

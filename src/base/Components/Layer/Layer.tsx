@@ -86,6 +86,9 @@ export function Layer(props: LayerProps) {
   useLayoutEffect(put);
   useLayoutEffect(() => {
     if (closed) return;
+    // Whatever opened later lies higher, so it only takes the order of the dialog that it belongs to.
+    const dialog = anchor?.current?.closest('[aria-modal="true"]')?.parentElement;
+    element.current!.style.zIndex = dialog ? getComputedStyle(dialog).zIndex : '';
     const observer = new ResizeObserver(put);
     for (const one of [element.current, anchor?.current]) if (one) observer.observe(one);
     window.addEventListener('resize', put);

@@ -1,4 +1,4 @@
-import { Button, ConfigProvider } from 'antd';
+import { Button } from 'antd';
 import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { focusable, holdTab } from '../../../base/Components/Layer/holdTab';
@@ -31,9 +31,6 @@ export interface HallDialogProps {
   onCancel: () => void;
   onConfirm?: () => void;
 }
-
-/** Lists of choices would open under the mask. */
-const overMask = { token: { zIndexPopupBase: 1250 } };
 
 /** The dialogs that are open, the top one last: only that one hears the keyboard. */
 const openDialogs: string[] = [];
@@ -108,9 +105,7 @@ export function HallDialog(props: HallDialogProps) {
             )}
           </header>
         )}
-        <div className="zr-hall-data-center-dialog-body">
-          <ConfigProvider theme={overMask}>{children}</ConfigProvider>
-        </div>
+        <div className="zr-hall-data-center-dialog-body">{children}</div>
         {!hideFooter && (
           <footer className="zr-hall-data-center-dialog-foot">
             <Button disabled={closeDisabled} onClick={onCancel}>

@@ -10,7 +10,6 @@ export interface HallPortalMenuProps extends Partial<MenuPlacementOptions> {
   className?: string;
   role?: AriaRole;
   ariaLabel?: string;
-  zIndex?: number;
 }
 
 const LEAST_FITTED = 100;
@@ -19,7 +18,7 @@ const AVAILABLE = 'calc(100vw - 16px)';
 
 /** A menu in a layer over the page, which no scrolling list cuts off. It goes wherever its anchor goes. */
 export function HallPortalMenu(props: HallPortalMenuProps) {
-  const { anchorRef, menuRef, children, className, role, ariaLabel, zIndex = 900 } = props;
+  const { anchorRef, menuRef, children, className, role, ariaLabel } = props;
   const { width, fitContent = false } = props;
   const fitted: CSSProperties = {
     width: 'max-content',
@@ -36,7 +35,7 @@ export function HallPortalMenu(props: HallPortalMenuProps) {
       role={role}
       label={ariaLabel}
       className={className}
-      style={{ zIndex, ...(fitContent ? fitted : { width }) }}
+      style={fitContent ? fitted : { width }}
     >
       {children}
     </Layer>

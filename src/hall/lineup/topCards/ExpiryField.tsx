@@ -68,7 +68,6 @@ export function ExpiryField({ value, disabled, onChange, onOpenChange }: ExpiryF
           ariaLabel="选择时间"
           align="end"
           width={320}
-          zIndex={1050}
         >
           <Calendar date={pending} onPick={setPending} />
           <footer>

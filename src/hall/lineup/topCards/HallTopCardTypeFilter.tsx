@@ -89,7 +89,6 @@ export function HallTopCardTypeFilter(props: HallTopCardTypeFilterProps) {
           menuRef={menuRef}
           className="zr-hall-top-card-menu"
           align="end"
-          zIndex={1020}
           fitContent
           width={wide ? Math.max(100, anchorRef.current?.offsetWidth || 394) : 100}
         >

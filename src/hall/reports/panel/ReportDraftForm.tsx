@@ -179,7 +179,6 @@ function CountField({ count, disabled, onChange }: CountFieldProps) {
           align="end"
           gap={0}
           width={100}
-          zIndex={1020}
         >
           {times.map((time) => (
             <button

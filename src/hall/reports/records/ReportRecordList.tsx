@@ -167,7 +167,6 @@ function TypeFilter({ types, value, disabled, onChange }: TypeFilterProps) {
           align="end"
           width={124}
           fitContent
-          zIndex={1020}
         >
           {options.map(({ id, name }) => (
             <button

@@ -1,6 +1,6 @@
 import { Button } from 'antd';
-import { useLayoutEffect, useRef, useState } from 'react';
-import { createPortal } from 'react-dom';
+import { useLayoutEffect, useRef } from 'react';
+import { Layer } from '../../../base/Components/Layer/Layer';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { HallGearType } from '../../core/records/reports';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
@@ -168,23 +168,18 @@ interface HourMenuProps extends Pick<HourFieldProps, 'side' | 'clock'> {
 }
 
 function HourMenu({ side, clock, label, anchorRef, menuRef, onChoose }: HourMenuProps) {
-  const [place, setPlace] = useState<ReturnType<typeof hourMenuPlace>>();
   const chosen = useRef<HTMLButtonElement>(null);
-  useLayoutEffect(() => {
-    const put = () => {
-      const view = { width: window.innerWidth, height: window.innerHeight };
-      if (anchorRef.current) setPlace(hourMenuPlace(anchorRef.current.getBoundingClientRect(), side, view));
-    };
-    put();
-    window.addEventListener('resize', put);
-    return () => window.removeEventListener('resize', put);
-  }, [anchorRef, side]);
-  const isPlaced = !!place;
-  useLayoutEffect(() => {
-    if (isPlaced) chosen.current?.scrollIntoView({ block: 'center' });
-  }, [isPlaced]);
-  return createPortal(
-    <div ref={menuRef} className="zr-hall-hour-menu" role="listbox" aria-label={label} style={place}>
+  useLayoutEffect(() => chosen.current?.scrollIntoView({ block: 'center' }), []);
+  return (
+    <Layer
+      anchor={anchorRef}
+      layer={menuRef}
+      place={(button, _menu, view) => hourMenuPlace(button, side, view)}
+      focus="none"
+      role="listbox"
+      label={label}
+      className="zr-hall-hour-menu"
+    >
       {SCHEDULE_HOUR_OPTIONS.map((option) => (
         <button
           key={option.clock}
@@ -197,8 +192,7 @@ function HourMenu({ side, clock, label, anchorRef, menuRef, onChoose }: HourMenu
           {option.label}
         </button>
       ))}
-    </div>,
-    document.body,
+    </Layer>
   );
 }
 
@@ -233,7 +227,6 @@ function TypeField({ type, off, onChange }: TypeFieldProps) {
           align="end"
           width={124}
           gap={4}
-          zIndex={1020}
         >
           {(['normal', 'overnight'] as const).map((option) => (
             <button

@@ -102,12 +102,12 @@ it('hosts are those of running rounds, unless the service isn’t sure', () => {
 it('the hours stand beside their button, inside the window', () => {
   const button = { top: 300, bottom: 358, left: 500, right: 690 };
   expect(hourMenuPlace(button, 'end', { width: 1440, height: 900 })).toEqual({
-    height: 807,
+    maxHeight: 807,
     top: 16,
     left: 590,
   });
   expect(hourMenuPlace(button, 'start', { width: 560, height: 400 })).toEqual({
-    height: 368,
+    maxHeight: 368,
     top: 16,
     left: 444,
   });

@@ -156,12 +156,12 @@ export function hourMenuPlace(
   button: { top: number; bottom: number; left: number; right: number },
   side: 'start' | 'end',
   view: { width: number; height: number },
-): { top: number; left: number; height: number } {
-  const height = Math.min(MENU_HEIGHT, Math.max(view.height, 33) - 2 * MARGIN);
+): { top: number; left: number; maxHeight: number } {
+  const maxHeight = Math.min(MENU_HEIGHT, Math.max(view.height, 33) - 2 * MARGIN);
   const within = (value: number, most: number) => Math.max(MARGIN, Math.min(value, most));
   return {
-    height,
-    top: within((button.top + button.bottom - height) / 2, view.height - MARGIN - height),
+    maxHeight,
+    top: within((button.top + button.bottom - maxHeight) / 2, view.height - MARGIN - maxHeight),
     left: within(
       side === 'start' ? button.left : button.right - MENU_WIDTH,
       Math.max(view.width, 132) - MARGIN - MENU_WIDTH,

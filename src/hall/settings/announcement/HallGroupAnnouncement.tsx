@@ -1,5 +1,5 @@
 import { Button, Modal } from 'antd';
-import type { ReactNode } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { formatBeijingDateTime } from '../../../base/Utils/beijingTime';
@@ -61,6 +61,7 @@ export function HallGroupAnnouncement({
 function Details(state: Notice) {
   const { title, notice, draft, busy, error, warning, close, edit } = state;
   const { editorUID, editorName, updatedAt, canEdit } = notice;
+  const editButton = useRef<HTMLButtonElement>(null);
   return (
     <>
       <IconButton
@@ -84,13 +85,13 @@ function Details(state: Notice) {
         <>
           <div className="zr-hall-announcement-text">{notice.notice}</div>
           {canEdit && (
-            <Button size="small" disabled={busy || warning !== ''} onClick={edit}>
+            <Button ref={editButton} size="small" disabled={busy || warning !== ''} onClick={edit}>
               编辑群公告
             </Button>
           )}
         </>
       ) : (
-        <Editor {...state} text={draft} />
+        <Editor {...state} text={draft} editButton={editButton} />
       )}
       {error && (
         <p className="zr-hall-announcement-error" role="alert">
@@ -108,11 +109,24 @@ function Details(state: Notice) {
   );
 }
 
-function Editor({ text, notice, busy, warning, write, stopEditing, save }: Notice & { text: string }) {
+interface EditorProps extends Notice {
+  text: string;
+  editButton: RefObject<HTMLButtonElement | null>;
+}
+
+function Editor({ text, notice, busy, warning, write, stopEditing, save, editButton }: EditorProps) {
   const disabled = busy || warning !== '' || !notice.canEdit;
+  const area = useRef<HTMLTextAreaElement>(null);
+  // It takes the place of the button that opened it, and the other way round: the keyboard goes along. So it does
+  // after a failure, since nothing keeps the focus while it is being stored.
+  useEffect(() => {
+    if (!disabled && document.activeElement === document.body) area.current?.focus();
+  }, [disabled]);
+  useEffect(() => () => editButton.current?.focus(), [editButton]);
   return (
     <>
       <HallTextArea
+        inputRef={area}
         className="zr-hall-announcement-area"
         aria-label="群公告内容"
         rows={7}

@@ -165,7 +165,7 @@ function LineupMode(props: StoreProps & CompleteProps) {
           title="排档模式"
           description={description}
           checked={enabled}
-          disabled={!mayChange || savingKeys.length > 0 || store.isRateLimited('basic')}
+          disabled={!mayChange || savingKeys.some((key) => key !== 'mode') || store.isRateLimited('basic')}
           loading={store.isSaving('mode')}
           onChange={change}
         />

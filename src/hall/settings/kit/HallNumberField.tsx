@@ -90,7 +90,7 @@ export function HallNumberField(props: HallNumberFieldProps) {
     const turn = { ArrowUp: step, ArrowDown: -step }[event.key];
     if (!turn || isDecimal) return;
     event.preventDefault();
-    const turned = Number(event.currentTarget.value) + turn;
+    const turned = (Number(event.currentTarget.value) || 0) + turn;
     type(String(Math.min(Math.max(turned, min), max)));
   };
 

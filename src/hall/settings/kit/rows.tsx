@@ -49,7 +49,15 @@ export function HallSwitchRow(props: HallSwitchRowProps) {
   return (
     <HallSettingRow {...row} accent={accentWhenChecked && checked}>
       <SmallLoader shown={loading} />
-      <Switch checked={checked} disabled={disabled || loading} aria-label={row.title} onChange={onChange} />
+      <Switch
+        checked={checked}
+        disabled={disabled}
+        aria-label={row.title}
+        onChange={(on) => {
+          // A disabled one would lose the focus each time.
+          if (!loading) onChange(on);
+        }}
+      />
     </HallSettingRow>
   );
 }
@@ -72,12 +80,12 @@ export function HallSelectRow(props: HallSelectRowProps) {
         className="zr-hall-setting-select"
         value={value}
         options={options}
-        disabled={disabled || loading}
+        disabled={disabled}
         aria-label={row.title}
         popupMatchSelectWidth={false}
         classNames={{ popup: { root: dropdownClassName } }}
         onChange={(next: unknown) => {
-          if (typeof next === 'string') onChange(next);
+          if (typeof next === 'string' && !loading) onChange(next);
         }}
       />
     </HallSettingRow>

@@ -192,6 +192,7 @@ function StatisticTypeEditor(props: EditorProps) {
         <Input
           value={draft.name}
           aria-label="统计名"
+          autoFocus
           placeholder="请输入统计名称"
           maxLength={max_length}
           status={isTaken ? 'error' : undefined}
