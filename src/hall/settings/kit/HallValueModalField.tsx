@@ -60,20 +60,21 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
         <span>{value || '未设置'}</span>
         <Icon name="edit" size={14} />
       </button>
-      <SettingsDialog
-        open={edit !== undefined}
-        title={row.title}
-        saving={saving}
-        canSave={!disabled && text.trim() !== '' && text.length <= maxLength}
-        onSave={save}
-        onCancel={() => setEdit(undefined)}
-      >
-        {multiline ? (
-          <Input.TextArea {...field} showCount autoSize={{ minRows: 4, maxRows: 8 }} />
-        ) : (
-          <Input {...field} allowClear={clearMark} />
-        )}
-      </SettingsDialog>
+      {edit && (
+        <SettingsDialog
+          title={row.title}
+          saving={saving}
+          canSave={!disabled && text.trim() !== '' && text.length <= maxLength}
+          onSave={save}
+          onCancel={() => setEdit(undefined)}
+        >
+          {multiline ? (
+            <Input.TextArea {...field} showCount autoSize={{ minRows: 4, maxRows: 8 }} />
+          ) : (
+            <Input {...field} allowClear={clearMark} />
+          )}
+        </SettingsDialog>
+      )}
     </HallSettingRow>
   );
 }

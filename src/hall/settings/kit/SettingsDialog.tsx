@@ -1,10 +1,10 @@
 import { Button, Modal } from 'antd';
 import type { ReactNode } from 'react';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import { HallTopTypeEditorTitle } from '../../core/views/HallTopTypeEditorTitle';
 import './settingsDialog.css';
 
 export interface SettingsDialogProps {
-  open: boolean;
   title: string;
   /** Stands before the title. */
   back?: ReactNode;
@@ -18,19 +18,22 @@ export interface SettingsDialogProps {
   children: ReactNode;
 }
 
-/** The dialog of the settings' editors: only its buttons and Escape close it, and never while it saves. */
+/**
+ * The dialog of the settings' editors, there for as long as it is drawn: only its buttons and Escape close it, and
+ * never while it saves.
+ */
 export function SettingsDialog(props: SettingsDialogProps) {
-  const { open, title, back, saving = false, canSave, okText = '确定', cancelText = '取消' } = props;
+  const { title, back, saving = false, canSave, okText = '确定', cancelText = '取消' } = props;
+  useFocusReturn();
   const cancel = () => {
     if (!saving) props.onCancel();
   };
   return (
     <Modal
-      open={open}
+      open
       className="zr-hall-settings-dialog"
       width={376}
       centered
-      destroyOnHidden
       closable={false}
       mask={{ closable: false }}
       title={

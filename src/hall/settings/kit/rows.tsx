@@ -182,20 +182,17 @@ const actionIcons: Record<string, IconName> = { edit: 'edit', restore: 'restore'
 
 export function HallItemActionButton(props: HallItemActionButtonProps) {
   const { label, kind, disabled = false, loading = false, onClick } = props;
-  if (loading) {
-    return (
-      <button type="button" className="zr-hall-item-busy" aria-label={label} title={label} disabled>
-        …
-      </button>
-    );
-  }
   return (
     <IconButton
       small
       icon={actionIcons[kind] ?? 'trash'}
       label={label}
-      disabled={disabled}
-      onClick={onClick}
+      className={loading ? 'zr-hall-item-busy' : ''}
+      // Not while it is busy: when its item goes, the keyboard goes on from where the focus was.
+      disabled={disabled && !loading}
+      onClick={() => {
+        if (!loading) onClick();
+      }}
     />
   );
 }

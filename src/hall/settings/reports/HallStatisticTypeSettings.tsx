@@ -180,7 +180,6 @@ function StatisticTypeEditor(props: EditorProps) {
 
   return (
     <SettingsDialog
-      open
       title={type ? '编辑统计类型' : '添加统计类型'}
       back={<IconButton icon="back" small label="返回报备统计设置" disabled={saving} onClick={onClose} />}
       saving={saving}

@@ -60,7 +60,6 @@ export function HallTopCardSkinPicker(props: HallTopCardSkinPickerProps) {
 
   return (
     <SettingsDialog
-      open
       title="选择皮肤名称"
       cancelText="返回"
       okText="选择皮肤"

@@ -71,7 +71,6 @@ export function HallTopCardTypeEditor(props: HallTopCardTypeEditorProps) {
 
   return (
     <SettingsDialog
-      open
       title={editingType ? '编辑置顶卡' : '添加置顶卡'}
       saving={saving}
       canSave={canSave && editable && !isMisplaced}

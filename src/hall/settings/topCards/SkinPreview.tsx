@@ -47,7 +47,6 @@ export function SkinPreview({ skin, onClose }: { skin?: HallTopCardSkin; onClose
 
   return (
     <SettingsDialog
-      open
       title="皮肤预览"
       cancelText="返回皮肤列表"
       okText={effect ? label : undefined}
