@@ -169,7 +169,9 @@ interface HourMenuProps extends Pick<HourFieldProps, 'side' | 'clock'> {
 
 function HourMenu({ side, clock, label, anchorRef, menuRef, onChoose }: HourMenuProps) {
   const chosen = useRef<HTMLButtonElement>(null);
-  useLayoutEffect(() => chosen.current?.scrollIntoView({ block: 'center' }), []);
+  useLayoutEffect(() => {
+    chosen.current?.scrollIntoView({ block: 'center' });
+  }, []);
   return (
     <Layer
       anchor={anchorRef}
