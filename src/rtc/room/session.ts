@@ -4,28 +4,13 @@ import { parseJSON, recordOf, textOf } from '../../base/Utils/jsonValues';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
-import type {
-  Codecs,
-  ConferenceClient,
-  ConferenceEvents,
-  LocalStream,
-  Participant,
-  Publication,
-  RemoteStream,
-  Subscription,
-} from '../conference/port';
-import {
-  CALL_BUSY_TEXT,
-  CallLimit,
-  callMediaConstraints,
-  RTCCallType,
-  stopMediaTracks,
-  withCallTimeout,
-} from '../constants';
+import type { LocalStream } from '../conference/port';
+import { CALL_BUSY_TEXT, CallLimit, RTCCallType, withCallTimeout } from '../constants';
 import { RTCApiClient } from '../RTCApiClient';
-import { iceServersOf, mergeRoom, othersOf, ownerOf, type RoomFacts } from '../replies';
+import { mergeRoom, othersOf, ownerOf, type RoomFacts } from '../replies';
 import { ParticipantStatus, type RefuseReason, type RTCPrejoinReply, type RTCRoomRecord } from '../wire';
-import { type CallEnvironment, captureFailure, pageEnvironment } from './environment';
+import { type CallEnvironment, pageEnvironment } from './environment';
+import { CallMedia, type MediaHost, type RTCRemoteStreamEntry } from './media';
 
 export enum RTCRoomStatus {
   Idle = 'idle',
@@ -34,13 +19,6 @@ export enum RTCRoomStatus {
   Connected = 'connected',
   Leaving = 'leaving',
   Error = 'error',
-}
-
-export interface RTCRemoteStreamEntry {
-  id: string;
-  uid: string;
-  stream: RemoteStream;
-  subscription: Subscription;
 }
 
 export interface RTCRoomSnapshot extends Omit<RoomFacts, 'startedAt'> {
@@ -83,13 +61,6 @@ const noFacts: RoomFacts = {
 
 const ignore = () => {};
 
-function codecs(audio: boolean, video: boolean): Codecs {
-  return {
-    ...(audio && { audio: { name: 'opus', clockRate: 48_000, channelCount: 2 } }),
-    ...(video && { video: { name: 'vp8' } }),
-  };
-}
-
 /**
  * One call in one room of the service. Every step that starts, replaces or ends a call raises the version, and
  * whatever comes back from a wait goes on only while the version is the one that it left with.
@@ -105,24 +76,14 @@ export class RTCRoomSession {
 
   accountUID = '';
   accountToken = '';
-  publication?: Publication;
   private sessionVersion = 0;
   private status = RTCRoomStatus.Idle;
   private error = '';
   private roomID = '';
   private facts = noFacts;
-  private selfParticipantID = '';
-  private client?: ConferenceClient;
-  private localStream?: LocalStream;
-  private audioEnabled = true;
-  private videoEnabled = false;
-  private mediaChanging = false;
+  /** While the call has a conference. */
+  private media?: CallMedia;
   private readonly listeners = new Listeners<[RTCRoomSnapshot]>();
-  private readonly participantUsers = new Map<string, string>();
-  private readonly remoteStreams = new Map<string, RTCRemoteStreamEntry>();
-  private readonly pendingSubscriptions = new Map<string, Promise<void>>();
-  /** Streams whose publisher hasn't been announced yet. */
-  private readonly unmappedStreams = new Map<string, RemoteStream>();
   private stopWatchers = ignore;
 
   constructor(
@@ -137,9 +98,9 @@ export class RTCRoomSession {
   }
 
   getSnapshot(): RTCRoomSnapshot {
-    const { status, error, roomID, facts, localStream, audioEnabled, videoEnabled } = this;
+    const { status, error, roomID, facts, media } = this;
     const { startedAt: _, ...shown } = facts;
-    const remoteStreams = [...this.remoteStreams.values()];
+    const { localStream, remoteStreams = [], audioEnabled = true, videoEnabled = false } = media ?? {};
     return { ...shown, status, error, roomID, localStream, remoteStreams, audioEnabled, videoEnabled };
   }
 
@@ -265,27 +226,6 @@ export class RTCRoomSession {
     await this.api.hangup(roomID);
   }
 
-  async disposeMedia(): Promise<void> {
-    const { client, publication, localStream } = this;
-    const subscriptions = [...this.remoteStreams.values()].map(({ subscription }) => subscription);
-    this.client = undefined;
-    this.publication = undefined;
-    this.localStream = undefined;
-    this.remoteStreams.clear();
-    this.pendingSubscriptions.clear();
-    this.unmappedStreams.clear();
-    this.participantUsers.clear();
-    stopMediaTracks(localStream?.mediaStream);
-    const steps = [
-      ...subscriptions.map((subscription) => subscription.stop()),
-      publication?.stop(),
-      client?.leave(),
-    ];
-    await Promise.all(
-      steps.map((step) => step && withCallTimeout<unknown>(step, CallLimit.release).catch(ignore)),
-    );
-  }
-
   // What the others do
 
   async refreshState(): Promise<RTCRoomRecord | undefined> {
@@ -320,37 +260,14 @@ export class RTCRoomSession {
   // Microphone and camera
 
   async setAudioEnabled(on: boolean): Promise<void> {
-    const { publication, localStream, sessionVersion: version } = this;
-    if (!publication || !localStream) return;
-    await publication[on ? 'unmute' : 'mute']('audio');
-    if (!this.current(version)) return;
-    for (const track of localStream.mediaStream.getAudioTracks()) track.enabled = on;
-    this.audioEnabled = on;
-    this.emit();
+    await this.media?.setAudioEnabled(on);
   }
 
   async setVideoEnabled(on: boolean): Promise<void> {
     if (on && this.facts.callType === RTCCallType.Audio) {
       throw new Error('纯语音通话不支持开启摄像头，请重新发起视频通话');
     }
-    const { publication, localStream, sessionVersion: version } = this;
-    if (this.mediaChanging || !publication || !localStream) return;
-    const orFail = (error: unknown) => {
-      void this.fail(error, version, '摄像头切换失败');
-      throw error;
-    };
-    this.mediaChanging = true;
-    try {
-      if (localStream.mediaStream.getVideoTracks().length) {
-        await this.switchCamera(on, localStream, publication, version).catch(orFail);
-      } else if (on) {
-        // Whoever has none learns so, and the call goes on as it was.
-        const camera = await this.capture({ video: callMediaConstraints(true).video }, version);
-        if (camera) await this.addCamera(camera, localStream, publication, version).catch(orFail);
-      }
-    } finally {
-      if (this.current(version)) this.mediaChanging = false;
-    }
+    await this.media?.setVideoEnabled(on);
   }
 
   // Steps of a call
@@ -369,29 +286,14 @@ export class RTCRoomSession {
 
   private async joinWithToken(reply: RTCPrejoinReply, version: number): Promise<void> {
     if (!this.current(version)) return;
-    const { roomID, environment } = this;
+    const { roomID } = this;
     if (reply?.room_id !== roomID || typeof reply.token !== 'string' || !reply.token || reply.ended_at) {
       throw new Error('通话邀请已失效');
     }
-    if (!environment.createClient) throw new Error('音视频组件未加载，请刷新后重试');
-    const iceServers = iceServersOf(reply.ice_servers);
+    const media = this.mediaOf(version, reply.ice_servers);
+    this.media = media;
     this.merge(reply);
-    const client = environment.createClient(
-      { iceServers, iceTransportPolicy: 'all', bundlePolicy: 'max-bundle', rtcpMuxPolicy: 'require' },
-      this.events(version),
-    );
-    this.client = client;
-    const joining = client.join(reply.token);
-    joining.then(() => (this.current(version) ? undefined : client.leave())).catch(ignore);
-    const conference = await withCallTimeout(joining, CallLimit.join);
-    if (!this.current(version)) return;
-    if (conference.id !== roomID || !conference.self?.id) throw new Error('音视频房间校验失败');
-    this.selfParticipantID = conference.self.id;
-    this.registerParticipants(conference.participants, version);
-
-    await this.publishLocalStream(this.facts.callType === RTCCallType.Video, version);
-    if (!this.current(version)) return;
-    await Promise.all(conference.remoteStreams.map((stream) => this.subscribeRemoteStream(stream, version)));
+    await media.enter(reply.token, roomID, this.facts.callType === RTCCallType.Video);
     if (!this.current(version)) return;
     const room = await this.reportJoined(roomID, version);
     if (!this.current(version)) return;
@@ -419,23 +321,19 @@ export class RTCRoomSession {
     }
   }
 
-  private events(version: number): ConferenceEvents {
-    return {
-      streamAdded: (stream) => {
-        this.subscribeRemoteStream(stream, version).catch((error) => this.failRemote(error, version));
-      },
-      participantJoined: (participant) => {
-        if (!this.current(version)) return;
-        this.registerParticipants([participant], version);
-        this.emit();
-      },
-      disconnected: () => {
-        if (this.current(version) && this.status !== RTCRoomStatus.Leaving) void this.handleDisconnect();
-      },
-      messageReceived: (text, participantID) => {
-        if (this.current(version)) this.handleMessage(text, participantID);
-      },
+  private mediaOf(version: number, servers: RTCPrejoinReply['ice_servers']): CallMedia {
+    const host = {
+      ownUID: this.accountUID,
+      environment: this.environment,
+      current: () => this.current(version),
+      changed: () => this.emit(),
+      failed: (error: unknown, fallback: string) => void this.fail(error, version, fallback),
+      disconnected: () => void this.handleDisconnect(),
+      came: (uid: string) => this.setParticipants([...this.facts.participantUIDs, uid]),
+      left: (uid: string) => this.removeParticipant(uid),
+      heard: this.handleMessage,
     };
+    return new CallMedia(host, servers);
   }
 
   private async handleDisconnect(): Promise<void> {
@@ -444,7 +342,7 @@ export class RTCRoomSession {
     const version = this.sessionVersion;
     this.status = RTCRoomStatus.Leaving;
     this.emit();
-    const released = this.disposeMedia();
+    const released = this.endMedia();
     const room = await withCallTimeout(this.api.state(roomID), CallLimit.stateAfterDisconnect).catch(ignore);
     if (this.current(version) && this.roomID === roomID) {
       if (room?.room_id === roomID && room.ended_at) await this.leave(false);
@@ -456,218 +354,23 @@ export class RTCRoomSession {
   }
 
   /** What the other side of a call between two asks for. */
-  private handleMessage(text: string, participantID: string): void {
+  private readonly handleMessage: MediaHost['heard'] = (text, uid, answer) => {
     const { channelID, channelType } = this.facts;
-    const fromPeer = this.participantUsers.get(participantID) === channelID;
-    if (channelType !== ChannelTypePerson || !fromPeer) return;
+    if (channelType !== ChannelTypePerson || uid !== channelID) return;
     const { room_id, cmd } = recordOf(parseJSON(text));
     if (room_id !== this.roomID) return;
     if (cmd === 'switch_audio') this.setVideoEnabled(false).catch(ignore);
-    else if (cmd === 'request_video') {
-      const answer = { room_id: this.roomID, cmd: 'video_response', status: 0 };
-      this.client?.send(JSON.stringify(answer), participantID).catch(ignore);
-    }
-  }
+    else if (cmd === 'request_video') answer(JSON.stringify({ room_id, cmd: 'video_response', status: 0 }));
+  };
 
-  // The own sound and picture
-
-  private async capture(
-    constraints: MediaStreamConstraints,
-    version: number,
-  ): Promise<MediaStream | undefined> {
-    if (!this.environment.capture) throw new Error('请在安全连接中允许麦克风和摄像头访问');
-    let captured: MediaStream;
-    try {
-      captured = await this.environment.capture(constraints);
-    } catch (error) {
-      throw captureFailure(error);
-    }
-    if (!this.current(version)) {
-      stopMediaTracks(captured);
-      return undefined;
-    }
-    for (const track of captured.getTracks()) {
-      // Only a device that goes away does this; stopping a track doesn't.
-      track.addEventListener('ended', () => this.trackEnded(track, version));
-    }
-    return captured;
-  }
-
-  private trackEnded(track: MediaStreamTrack, version: number): void {
-    if (!this.current(version)) return;
-    if (track.kind === 'audio') {
-      void this.fail(new Error('麦克风已断开，请检查设备后重新发起通话'), version, '');
-      return;
-    }
-    // Without its track the next press on the camera button looks for a camera anew.
-    this.localStream?.mediaStream.removeTrack(track);
-    this.videoEnabled = false;
-    this.publication?.mute('video').catch(ignore);
-    this.emit();
-  }
-
-  private async publishLocalStream(video: boolean, version: number): Promise<void> {
-    const mediaStream = await this.capture(callMediaConstraints(video), version);
-    if (!mediaStream) return;
-    const localStream = this.ownStream(mediaStream, video);
-    this.localStream = localStream;
-    this.emit();
-    const publication = await this.publish(localStream, version);
-    if (!publication) return;
-    this.publication = publication;
-    this.videoEnabled = video && mediaStream.getVideoTracks().length > 0;
-    this.audioEnabled = true;
-    this.emit();
-  }
-
-  private ownStream(mediaStream: MediaStream, video: boolean): LocalStream {
-    const source = { audio: 'mic', ...(video && { video: 'camera' }) };
-    return { mediaStream, source, attributes: { from: this.accountUID } };
-  }
-
-  /** Nothing when the session has moved on; what is published too late is taken back. */
-  private async publish(stream: LocalStream, version: number): Promise<Publication | undefined> {
-    const publishing = this.client!.publish(stream, codecs(true, !!stream.source.video));
-    publishing
-      .then((publication) => {
-        if (this.current(version)) return undefined;
-        stopMediaTracks(stream.mediaStream);
-        return publication.stop();
-      })
-      .catch(ignore);
-    const publication = await withCallTimeout(publishing, CallLimit.publish);
-    return this.current(version) ? publication : undefined;
-  }
-
-  private async switchCamera(
-    on: boolean,
-    { mediaStream }: LocalStream,
-    publication: Publication,
-    version: number,
-  ): Promise<void> {
-    await publication[on ? 'unmute' : 'mute']('video');
-    if (!this.current(version)) return;
-    for (const track of mediaStream.getVideoTracks()) track.enabled = on;
-    this.videoEnabled = on;
-    this.emit();
-  }
-
-  /** The old stream had no picture: a new one with the same sound takes its place. */
-  private async addCamera(
-    camera: MediaStream,
-    old: LocalStream,
-    publication: Publication,
-    version: number,
-  ): Promise<void> {
-    try {
-      const tracks = [...old.mediaStream.getAudioTracks(), ...camera.getVideoTracks()];
-      const localStream = this.ownStream(new MediaStream(tracks), true);
-      await publication.stop();
-      if (!this.current(version)) {
-        stopMediaTracks(camera);
-        return;
-      }
-      this.localStream = localStream;
-      const renewed = await this.publish(localStream, version);
-      if (!renewed) return;
-      this.publication = renewed;
-      this.videoEnabled = true;
-      if (!this.audioEnabled) await renewed.mute('audio');
-      this.emit();
-    } catch (error) {
-      stopMediaTracks(camera);
-      throw error;
-    }
-  }
-
-  // The others' sound and picture
-
-  private subscribeRemoteStream(stream: RemoteStream, version: number): Promise<void> {
-    const { id, origin, source } = stream;
-    const mixed = source.audio === 'mixed' || source.video === 'mixed';
-    const skipped = !id || mixed || origin === this.selfParticipantID || this.remoteStreams.has(id);
-    if (!this.current(version) || skipped) return Promise.resolve();
-    const pending = this.pendingSubscriptions.get(id);
-    if (pending) return pending;
-    const uid = this.participantUsers.get(origin);
-    if (!uid) this.unmappedStreams.set(id, stream);
-    if (!uid || uid === this.accountUID) return Promise.resolve();
-
-    const attempt = this.subscribe(stream, uid, version).finally(() => {
-      if (this.pendingSubscriptions.get(id) === attempt) this.pendingSubscriptions.delete(id);
-    });
-    this.pendingSubscriptions.set(id, attempt);
-    return attempt;
-  }
-
-  private async subscribe(stream: RemoteStream, uid: string, version: number): Promise<void> {
-    const { id, source } = stream;
-    const subscribing = this.client!.subscribe(stream, codecs(!!source.audio, !!source.video));
-    subscribing
-      .then((subscription) => (this.current(version) ? undefined : subscription.stop()))
-      .catch(ignore);
-    let subscription: Subscription;
-    try {
-      subscription = await withCallTimeout(subscribing, CallLimit.subscribe);
-    } catch (error) {
-      // Its publisher left in the meantime, which is no failure of this call.
-      if (stream.ended) return;
-      throw error;
-    }
-    if (!this.current(version)) return;
-    const end = () => {
-      if (this.current(version)) this.removeRemoteStream(id);
-    };
-    stream.onEnded = end;
-    subscription.onEnded = end;
-    subscription.onMuteChanged = () => {
-      if (this.current(version)) this.emit();
-    };
-    this.remoteStreams.set(id, { id, uid, stream, subscription });
-    if (stream.ended) end();
-    else this.emit();
-  }
-
-  private registerParticipants(participants: Participant[], version: number): void {
-    for (const participant of participants) {
-      const { id, userID: uid } = participant;
-      if (!id || !uid) continue;
-      this.participantUsers.set(id, uid);
-      this.facts = {
-        ...this.facts,
-        participantUIDs: othersOf([...this.facts.participantUIDs, uid], this.accountUID),
-      };
-      participant.onLeft = () => {
-        if (!this.current(version)) return;
-        this.participantUsers.delete(id);
-        this.removeParticipant(uid);
-      };
-    }
-    for (const [id, stream] of this.unmappedStreams) {
-      if (!this.participantUsers.has(stream.origin)) continue;
-      this.unmappedStreams.delete(id);
-      this.subscribeRemoteStream(stream, version).catch((error) => this.failRemote(error, version));
-    }
+  private setParticipants(uids: string[]): void {
+    this.facts = { ...this.facts, participantUIDs: othersOf(uids, this.accountUID) };
   }
 
   private removeParticipant(uid: string): void {
-    const participantUIDs = this.facts.participantUIDs.filter((other) => other !== uid);
-    this.facts = { ...this.facts, participantUIDs };
-    for (const entry of [...this.remoteStreams.values()]) {
-      if (entry.uid === uid) this.removeRemoteStream(entry.id);
-    }
+    this.setParticipants(this.facts.participantUIDs.filter((other) => other !== uid));
+    this.media?.drop(uid);
     this.emit();
-  }
-
-  private removeRemoteStream(id: string): void {
-    const entry = this.remoteStreams.get(id);
-    this.remoteStreams.delete(id);
-    entry?.subscription.stop().catch(ignore);
-    this.emit();
-  }
-
-  private failRemote(error: unknown, version: number): void {
-    void this.fail(error, version, '远端音视频连接失败');
   }
 
   // State
@@ -680,14 +383,21 @@ export class RTCRoomSession {
     return this.sessionVersion;
   }
 
-  /** Back to the start: devices go off at once, the rest of the media within its time. */
+  /** Back to the start. */
   private reset(): Promise<void> {
     this.sessionVersion += 1;
     this.stopWatchers();
-    const released = this.disposeMedia();
+    const released = this.endMedia();
     this.resetFields();
     this.emit();
     return released;
+  }
+
+  /** The devices go off before this returns, the rest within its time. */
+  private async endMedia(): Promise<void> {
+    const { media } = this;
+    this.media = undefined;
+    await media?.end();
   }
 
   private resetFields(): void {
@@ -695,10 +405,6 @@ export class RTCRoomSession {
     this.error = '';
     this.roomID = '';
     this.facts = noFacts;
-    this.selfParticipantID = '';
-    this.audioEnabled = true;
-    this.videoEnabled = false;
-    this.mediaChanging = false;
     this.accountUID = ZRApp.loginInfo.uid;
     this.accountToken = ZRApp.loginInfo.token;
   }
@@ -712,7 +418,7 @@ export class RTCRoomSession {
     this.status = RTCRoomStatus.Error;
     this.error = failureMessage(error, fallback);
     this.emit();
-    await Promise.all([told, this.disposeMedia()]);
+    await Promise.all([told, this.endMedia()]);
     this.emit();
   }
 
