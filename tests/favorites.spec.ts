@@ -108,3 +108,33 @@ test('a hit of the global search opens the favourites with what was looked for',
   await page.getByRole('menuitem', { name: '删除' }).click();
   await expect(page.getByText('没有找到匹配的收藏')).toBeVisible();
 });
+
+test('chooses and deletes favourites without a pointer', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openFavorites(page);
+  const rows = page.locator('.zr-favorites-row');
+  await expect(rows.first()).toBeVisible();
+  const count = await rows.count();
+  const choose = async (entry: string) => {
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('menu')).toBeFocused();
+    await page.getByRole('menuitem', { name: entry }).press('Enter');
+  };
+  await page.getByRole('button', { name: '返回收藏分类' }).focus();
+  await page.keyboard.press('Tab');
+  await expect(rows.first()).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await choose('删除');
+  await expect(rows).toHaveCount(count - 1);
+  await expect(rows.nth(1)).toBeFocused();
+
+  await choose('多选');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Space');
+  await expect(page.getByRole('button', { name: /^取消选择/ })).toHaveCount(2);
+  await page.keyboard.press('Tab');
+  await expect(page.getByRole('toolbar').getByRole('button', { name: '转发' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('toolbar')).toBeHidden();
+  await expect(page.getByRole('list', { name: '收藏' }).locator(':focus')).toBeVisible();
+});

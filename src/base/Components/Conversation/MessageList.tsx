@@ -2,6 +2,7 @@ import { createRef, type KeyboardEvent, type MouseEvent, PureComponent } from 'r
 import { ConversationClass, ElementID, RowClass } from '../../Messages/styleNames';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import type { MessageWrap } from '../../Service/Model';
+import { askForMenu } from '../ContextMenus/askForMenu';
 import type { MessageListHandle } from './ConversationVM';
 import { type Beyond, ListScroll, type Places } from './ListScroll';
 import { elementIDOf, keyOf, MessageRow, type RowHost } from './MessageRow';
@@ -198,8 +199,5 @@ function focusRow(row: Element | null): void {
 /** As a right click on its bubble would. */
 function openMenu(row: Element): void {
   const bubble = row.querySelector('.zr-message-base-bubble');
-  if (!bubble) return;
-  const { left, top } = bubble.getBoundingClientRect();
-  const place = { clientX: left + 12, clientY: Math.max(top, 0) + 12 };
-  bubble.dispatchEvent(new window.MouseEvent('contextmenu', { bubbles: true, cancelable: true, ...place }));
+  if (bubble) askForMenu(bubble);
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { failureMessage } from '../../Utils/Failure';
+import { noteFocus } from '../../Utils/noteFocus';
 import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 import { KitProvider } from './KitProvider';
 import { toast } from './toast';
@@ -16,6 +17,12 @@ export interface DialogOptions
 function ask({ content, onOk, ...look }: DialogOptions): Promise<boolean> {
   return new Promise((resolve) => {
     const root = createRoot(document.createElement('div'));
+    // The dialog gives the focus back to what opened it, which may have been deleted by then.
+    const refocus = noteFocus();
+    const end = () => {
+      root.unmount();
+      refocus();
+    };
     const draw = (open: boolean, busy: boolean) =>
       root.render(
         <KitProvider>
@@ -25,7 +32,7 @@ function ask({ content, onOk, ...look }: DialogOptions): Promise<boolean> {
             busy={busy}
             onOk={confirm}
             onCancel={() => close(false)}
-            afterClose={() => setTimeout(() => root.unmount())}
+            afterClose={() => setTimeout(end)}
           >
             {content}
           </ConfirmDialog>

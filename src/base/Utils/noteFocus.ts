@@ -1,0 +1,40 @@
+import { afterPaint } from './afterPaint';
+
+const RECEIVES = 'a[href], :is(button, input, textarea):not(:disabled), [tabindex]';
+
+/**
+ * Notes what has the focus and where it stands. If the focus gets lost, the returned function gives it back, or to what
+ * has come to stand in that place: else the next press of Tab would begin with the top of the page.
+ */
+export function noteFocus(): () => void {
+  const element = document.activeElement;
+  const places: { parent: Element; index: number }[] = [];
+  for (let child = element; child?.parentElement; child = child.parentElement) {
+    places.push({ parent: child.parentElement, index: [...child.parentElement.children].indexOf(child) });
+  }
+  return () => {
+    if (document.activeElement !== document.body) return;
+    if (element?.isConnected) {
+      (element as HTMLElement).focus({ preventScroll: true });
+      return;
+    }
+    for (const { parent, index } of places) {
+      if (!parent.isConnected) continue;
+      const children = [...parent.children];
+      const near = [...children.slice(index), ...children.slice(0, index).reverse()];
+      const next = near.map(receiver).find(Boolean);
+      if (next) return next.focus({ preventScroll: true });
+    }
+  };
+}
+
+/** Does what may take the element with the focus away, at once or late. */
+export async function keepingFocus(work: () => unknown): Promise<void> {
+  const refocus = noteFocus();
+  await work();
+  afterPaint(refocus);
+}
+
+function receiver(element: Element): HTMLElement | null {
+  return element.matches(RECEIVES) ? (element as HTMLElement) : element.querySelector<HTMLElement>(RECEIVES);
+}
