@@ -79,7 +79,9 @@ test('two friends see and hear each other, and both read how long they talked', 
   await press(a, '视频通话');
   await expect(view(a)).toContainText('正在等待对方接听');
   await expect(view(b)).toContainText('知夏邀请你视频通话');
-  await press(b, '接听');
+  await b.getByRole('button', { name: '接听' }).press('Enter');
+  // What stands there now doesn't get the next key.
+  await b.keyboard.press('Enter');
   for (const page of [a, b]) {
     await talk(page);
     await expect(async () => {
@@ -87,6 +89,9 @@ test('two friends see and hear each other, and both read how long they talked', 
       expect(frames).toBeGreaterThan(4);
     }).toPass();
   }
+  await view(b).getByRole('button', { name: '放大对方画面' }).press('Enter');
+  await b.keyboard.press('Enter');
+  await expect(view(b).getByRole('button', { name: '放大对方画面' })).toBeFocused();
   await view(a).hover();
   await press(a, '挂断');
   for (const page of [a, b]) {

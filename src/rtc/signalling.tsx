@@ -1,4 +1,5 @@
 import { ZRApp } from '../base/Service/ZRApp';
+import { noteFocus } from '../base/Utils/noteFocus';
 import { im } from '../im';
 import { Channel } from '../im/Channel';
 import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
@@ -61,6 +62,7 @@ export class RoomSignalling {
       return isCallBusy();
     };
     if (busy()) return;
+    const refocus = noteFocus();
     const { room_max_count } = await this.api.requireEnabled();
     if (busy()) return;
     const name = im.channelManager.getChannelInfo(channel)?.title || '群聊音视频';
@@ -81,7 +83,7 @@ export class RoomSignalling {
           onStart={async (uids) => {
             if (busy()) return;
             close();
-            this.showConference();
+            this.showConference(refocus);
             this.group.startOutgoing({ channel, uids, callType, name }).catch(showCallError);
           }}
         />
@@ -162,8 +164,9 @@ export class RoomSignalling {
     return this.group.leave(false);
   }
 
-  private showConference(): void {
-    showCallModal(<ConferenceCallView onHangup={() => this.group.leave().catch(showCallError)} />);
+  private showConference(refocus?: () => void): void {
+    const hangUp = () => this.group.leave().catch(showCallError);
+    showCallModal(<ConferenceCallView onHangup={hangUp} />, refocus);
     // The call begins after this step, and until then there is none.
     queueMicrotask(() => this.closeWithGroupCall());
   }

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
 import { ZRApp } from '../../base/Service/ZRApp';
 import './callPieces.css';
@@ -60,9 +60,14 @@ interface CallHeadProps {
  * somebody is typing, and the next key must neither answer nor decline.
  */
 export function CallHead({ className, children }: CallHeadProps) {
+  const head = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // One view of a call has followed another in the same dialog.
+    if (document.activeElement === document.body) head.current?.focus();
+  }, []);
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: see above
-    <div className={`zr-call-head ${className}`} tabIndex={0}>
+    <div ref={head} className={`zr-call-head ${className}`} tabIndex={0}>
       {children}
     </div>
   );

@@ -45,7 +45,7 @@ export function ConferenceCallView({ manager = RTCRoomSession.shared(), onHangup
     <div className={count > 4 ? 'zr-conference-call is-wide' : 'zr-conference-call'}>
       <CallHead className="zr-conference-head">
         <h2>{isVideo ? '群视频通话' : '群语音通话'}</h2>
-        <span className={`zr-conference-status is-${status}`}>
+        <span className={`zr-conference-status is-${status}`} role="status">
           {isConnected ? '通话中' : hasFailed ? '连接失败' : '正在连接…'}
         </span>
       </CallHead>

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { Icon } from '../../base/Components/Look/Icon';
 import { failureMessage } from '../../base/Utils/Failure';
 import { useRedraw } from '../../base/Utils/useRedraw';
@@ -36,7 +37,11 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
   const error = answerError || session.error;
   const buttonSize = isVideo ? 48 : 56;
 
+  const view = useRef<HTMLDivElement>(null);
+  const focus = (part: string) => view.current?.querySelector<HTMLElement>(part)?.focus();
   const answer = () => {
+    // The button goes, and what takes its place must not get the next key.
+    focus('.zr-call-head');
     setAnswerError('');
     onAnswer().catch((failure) => setAnswerError(failureMessage(failure, '接听失败')));
   };
@@ -46,26 +51,30 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
     if (isCaller) return '正在等待对方接听...';
     return `${name}邀请你${isVideo ? '视频' : '语音'}通话`;
   };
-  const picture = (isBig: boolean, label: string) => ({
-    type: 'button' as const,
-    className: `zr-p2pcall-picture ${isBig ? 'is-big' : 'is-small'}`,
-    'aria-label': label,
-    disabled: isBig || !isTalking,
-  });
+  const picture = (isOwn: boolean, label: string) => {
+    const isBig = isOwn !== remoteVideoChangeBig;
+    return {
+      type: 'button' as const,
+      className: `zr-p2pcall-picture ${isBig ? 'is-big' : 'is-small'}`,
+      'aria-label': label,
+      disabled: isBig || !isTalking,
+      onClick: () => {
+        flushSync(() => setRemoteVideoChangeBig(!isOwn));
+        // The same key changes them back.
+        focus('.is-small');
+      },
+    };
+  };
 
   return (
-    <div className={`zr-p2pcall ${isVideo ? 'is-video' : 'is-audio'}${isTalking ? ' is-talking' : ''}`}>
-      <button
-        {...picture(!remoteVideoChangeBig, '放大我的画面')}
-        onClick={() => setRemoteVideoChangeBig(false)}
-      >
+    <div
+      ref={view}
+      className={`zr-p2pcall ${isVideo ? 'is-video' : 'is-audio'}${isTalking ? ' is-talking' : ''}`}
+    >
+      <button {...picture(true, '放大我的画面')}>
         <video ref={own.player} autoPlay playsInline muted />
       </button>
-      <button
-        {...picture(remoteVideoChangeBig, '放大对方画面')}
-        data-remote
-        onClick={() => setRemoteVideoChangeBig(true)}
-      >
+      <button {...picture(false, '放大对方画面')} data-remote>
         {/* biome-ignore lint/a11y/useMediaCaption: nobody writes down what is said in a call */}
         <video ref={remote.player} autoPlay playsInline />
       </button>

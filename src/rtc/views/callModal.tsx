@@ -13,12 +13,16 @@ let root: Root | undefined;
 /** It stays while the dialog fades out. */
 let shown: ReactNode;
 
+/** Where the focus goes once the dialog has closed, should what had it be gone. */
+let refocus = () => {};
+
 /**
  * The dialog of calls, in a root of its own: a call can come at any time, and whatever is open by then has to be
  * there afterwards as the user left it.
  */
-export function showCallModal(view: ReactNode): void {
+export function showCallModal(view: ReactNode, back = () => {}): void {
   shown = view;
+  refocus = back;
   draw(true);
 }
 
@@ -40,6 +44,8 @@ function draw(open: boolean): void {
         footer={null}
         zIndex={ABOVE_ALL}
         destroyOnHidden
+        // The kit's own turn comes first.
+        afterClose={() => setTimeout(() => refocus())}
       >
         <Guard>{shown}</Guard>
       </Modal>
