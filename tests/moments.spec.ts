@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { SeedName } from '../service/seed/people.ts';
+import { header } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -184,4 +185,43 @@ test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) 
   await write(`moments/${moment_no}`, like, page.getByRole('button', { name: '查看南栖资料' }));
   await page.getByRole('button', { name: '返回我的动态' }).click();
   await expect(page.getByRole('button', { name: '查看动态：今天' })).toBeFocused();
+});
+
+test('likes, answers and deletes without a pointer, and never loses the place', async ({ corvale }) => {
+  await post(corvale, '南栖', '窗台上的绿萝');
+  await post(corvale, '知夏', '第二条');
+  await post(corvale, '知夏', '第三条');
+  const page = await openMoments(corvale, '知夏');
+  const named = (text: string, name: string) => card(page, text).getByRole('button', { name, exact: true });
+  await named('第三条', '赞').focus();
+  await page.keyboard.press('Enter');
+  await expect(named('第三条', '取消')).toBeFocused();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('写给自己');
+  await page.keyboard.press('Control+Enter');
+  await expect(card(page, '第三条')).toContainText('知夏：写给自己');
+  await expect(named('第三条', '评论')).toBeFocused();
+
+  await named('第三条', '删除动态').focus();
+  await page.keyboard.press('Enter');
+  const question = page.getByRole('dialog', { name: '删除动态' });
+  await expect(question.getByRole('button', { name: '取消' })).toBeFocused();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect(card(page, '第三条')).toBeHidden();
+  await expect(named('第二条', '查看知夏资料')).toBeFocused();
+});
+
+test('a friend who is written to from their moments is seen at once', async ({ corvale }) => {
+  await post(corvale, '南栖', '窗台上的绿萝');
+  const page = await corvale.open('知夏');
+  await page.getByRole('button', { name: /^通讯录/ }).click();
+  await page.locator('.zr-contactrow').filter({ hasText: '南栖' }).click();
+  await page.locator('.zr-usermoments').click();
+  const moments = page.getByRole('dialog', { name: '南栖的朋友圈' });
+  await moments.getByRole('button', { name: '查看南栖资料' }).click();
+  await page.getByRole('dialog', { name: '个人资料' }).getByRole('button', { name: '发消息' }).click();
+  await expect(moments).toBeHidden();
+  await expect(header(page)).toContainText('南栖');
 });

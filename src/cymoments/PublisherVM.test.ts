@@ -5,6 +5,7 @@ import { toast } from '../base/Components/Look/toast';
 import { uploadMomentMedia } from './api/MomentMediaUploader';
 import { sharedMomentsRepository } from './api/MomentsRepository';
 import { coverSize } from './media/captureVideoCover';
+import { type MomentRecord, normalizeMoment } from './model/records';
 import { PublisherVM } from './PublisherVM';
 
 vi.mock('./media/readImageSize', () => ({ readImageSize: async () => ({ width: 3, height: 2 }) }));
@@ -69,6 +70,25 @@ test('a moment that was given up is not published by the last file that arrives'
   arrive('file/preview/moment/a.png');
   await published;
   expect(publish).not.toHaveBeenCalled();
+});
+
+test('a moment whose answer got lost is not published twice', async () => {
+  const before = { ...normalizeMoment({}), momentNo: '1', text: '早' };
+  const timeline = (...items: MomentRecord[]) => ({ items, pageIndex: 1, hasMore: false });
+  const list = vi.spyOn(sharedMomentsRepository, 'list').mockResolvedValueOnce(timeline(before));
+  const publish = vi.spyOn(sharedMomentsRepository, 'publish').mockRejectedValue(new Error());
+  vi.spyOn(toast, 'error').mockImplementation(() => {});
+  const published = vi.fn();
+  vm = new PublisherVM(vi.fn(), published);
+  vm.set({ text: '早 ' });
+  // Nor can the service be asked whether it has arrived.
+  list.mockRejectedValueOnce(new Error());
+  await vm.publish();
+  expect(published).not.toHaveBeenCalled();
+  list.mockResolvedValue(timeline({ ...before, momentNo: '2' }, before));
+  await vm.publish();
+  expect(published).toHaveBeenCalledOnce();
+  expect(publish).toHaveBeenCalledOnce();
 });
 
 test('only those are reminded who may see the moment', () => {

@@ -1,6 +1,7 @@
 import { dialog } from '../base/Components/Look/dialog';
 import { toast } from '../base/Components/Look/toast';
 import { ProviderListener } from '../base/Service/Provider';
+import { ZRApp } from '../base/Service/ZRApp';
 import { failureMessage } from '../base/Utils/Failure';
 import { uploadMomentMedia } from './api/MomentMediaUploader';
 import { toMomentsApiError } from './api/MomentsApiError';
@@ -15,8 +16,8 @@ import {
   LARGEST_VIDEO,
 } from './model/mediaRules';
 import { filterRemindUIDsByPrivacy, hasChosenRange, type MomentPrivacyType } from './model/privacy';
-import { checkMomentText } from './model/publishRules';
-import { MOST_IMAGES } from './model/records';
+import { checkMomentText, type MomentPublishInput } from './model/publishRules';
+import { MOST_IMAGES, type MomentRecord } from './model/records';
 
 /** A picture or film that was picked for the moment. */
 export interface PickedMedia {
@@ -52,6 +53,8 @@ export class PublisherVM extends ProviderListener {
 
   /** Paths of files that the service has already: a second try sends only what is missing. */
   private readonly uploaded = new Map<File, string>();
+  /** Numbers of the user's latest moments before the first try. */
+  private before?: Set<string>;
   private uploads = new AbortController();
   /** Whether to give up, while the user is asked. */
   private question?: Promise<boolean>;
@@ -152,7 +155,7 @@ export class PublisherVM extends ProviderListener {
       this.setStage('publishing', 100);
       const { film, text, privacyType, privacyUIDs, remindUIDs } = this;
       const media = film ? { videoCoverPath: paths[0], videoPath: paths[1] } : { imagePaths: paths };
-      await sharedMomentsRepository.publish({ text, privacyType, privacyUIDs, remindUIDs, ...media });
+      await this.send({ text, privacyType, privacyUIDs, remindUIDs, ...media });
       toast.success('朋友圈发布成功');
       this.onPublished();
     } catch (failure) {
@@ -224,6 +227,26 @@ export class PublisherVM extends ProviderListener {
     return paths;
   }
 
+  /** A try whose answer got lost may have arrived all the same, and nobody says the same thing twice. */
+  private async send(moment: MomentPublishInput): Promise<void> {
+    const repository = sharedMomentsRepository;
+    const latest = async () => {
+      const { items } = await repository.list({ pageIndex: 1, uid: ZRApp.loginInfo.activeUID });
+      return items;
+    };
+    const hasArrived = async () =>
+      (await latest()).some((one) => !this.before?.has(one.momentNo) && isSame(one, moment));
+    if (this.before && (await hasArrived())) return;
+    this.before ??= new Set((await latest()).map(({ momentNo }) => momentNo));
+    try {
+      await repository.publish(moment);
+    } catch (failure) {
+      const { status } = toMomentsApiError(failure);
+      const isRefused = status >= 400 && status < 500;
+      if (isRefused || !(await hasArrived().catch(() => false))) throw failure;
+    }
+  }
+
   private setStage(stage: Stage, progress: number): void {
     this.stage = stage;
     this.progress = progress;
@@ -264,6 +287,11 @@ export class PublisherVM extends ProviderListener {
     this.readsMedia = false;
     this.notifyListener();
   }
+}
+
+function isSame(moment: MomentRecord, { text = '', imagePaths = [], videoPath = '' }: MomentPublishInput) {
+  const isSaid = moment.text === text.trim() && moment.videoPath === videoPath;
+  return isSaid && moment.imagePaths.join() === imagePaths.join();
 }
 
 function release({ objectURL, cover }: PickedMedia): void {

@@ -1,7 +1,9 @@
-import { memo, useState } from 'react';
+import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { everyMinute } from '../../base/Utils/everyMinute';
+import { useRedraw } from '../../base/Utils/useRedraw';
 import { MOMENT_PRIVACY_LABELS } from '../model/privacy';
 import type { MomentRecord } from '../model/records';
 import { formatMomentTimeOrRaw } from '../model/times';
@@ -39,6 +41,13 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
   const { activeUID } = ZRApp.loginInfo;
   const isOwn = !!activeUID && publisher === activeUID;
   const isLiked = !!activeUID && moment.likes.some(({ uid }) => uid === activeUID);
+  const commentButton = useRef<HTMLButtonElement>(null);
+  const wrote = useRef(false);
+  useLayoutEffect(() => {
+    // The box has gone, and the focus with it.
+    if (wrote.current && document.activeElement === document.body) commentButton.current?.focus();
+    wrote.current = writes;
+  }, [writes]);
   const write = (changed: CommentDraft) => setWriting({ draft: changed, writes: true });
   const send = () => {
     // What was written meanwhile stays.
@@ -62,25 +71,27 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
           </p>
         )}
         <footer className="zr-moment-footer">
-          <span>{formatMomentTimeOrRaw(createdAt)}</span>
+          <Age createdAt={createdAt} />
           {isOwn && <span className="zr-moment-privacy">{MOMENT_PRIVACY_LABELS[privacyType]}</span>}
           <button
             type="button"
             className={isLiked ? 'zr-moment-action is-liked' : 'zr-moment-action'}
             title={isLiked ? '取消赞' : '赞'}
             aria-pressed={isLiked}
-            disabled={busy}
+            // Unlike a disabled one it keeps the focus.
+            aria-disabled={busy}
             onClick={toggleLike}
           >
             <Icon name="like" size={16} selected={isLiked} />
             {isLiked ? '取消' : '赞'}
           </button>
           <button
+            ref={commentButton}
             type="button"
             className="zr-moment-action"
             title="评论"
-            disabled={busy}
-            onClick={() => setWriting({ draft: { text: draft.text }, writes: !writes })}
+            aria-disabled={busy}
+            onClick={() => !busy && setWriting({ draft: { text: draft.text }, writes: !writes })}
           >
             <Icon name="comment" size={16} />
             评论
@@ -98,3 +109,9 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
     </article>
   );
 });
+
+function Age({ createdAt }: { createdAt: string }) {
+  useRedraw(everyMinute);
+  // The list around it reads out what changes.
+  return <span aria-live="off">{formatMomentTimeOrRaw(createdAt)}</span>;
+}

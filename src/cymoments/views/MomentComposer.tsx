@@ -67,7 +67,7 @@ export function MomentComposer({ draft, busy, onChange, onSend }: MomentComposer
             <Icon name={icon} size={18} />
           </button>
         ))}
-        <Button type="primary" size="small" disabled={!canSend} onClick={send}>
+        <Button type="primary" size="small" disabled={!text.trim()} aria-disabled={busy} onClick={send}>
           {busy ? '发送中…' : '发送'}
         </Button>
       </div>

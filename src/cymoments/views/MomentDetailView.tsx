@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { PageBar } from '../../base/Components/Layout/PageBar';
 import { Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
+import { isStepBack } from '../../base/Utils/isStepBack';
 import { MomentDetailVM } from '../MomentDetailVM';
 import { ListNotice } from './ListNotice';
 import { MomentCard } from './MomentCard';
@@ -29,7 +30,14 @@ function View({ vm, onBack, onChanged, onDeleted }: MomentDetailViewProps & { vm
   const scroller = useRef<HTMLDivElement>(null);
   useEffect(() => back.current?.focus(), []);
   return (
-    <section className="zr-moment-detail" aria-label="动态详情">
+    <section
+      className="zr-moment-detail"
+      aria-label="动态详情"
+      onKeyDown={(event) => {
+        // Not from a comment that is being written: it would be lost.
+        if (isStepBack(event) && !(event.target instanceof HTMLTextAreaElement)) onBack();
+      }}
+    >
       <PageBar title="详情" backLabel="返回我的动态" backButton={back} onBack={onBack} />
       <div ref={scroller} className="zr-moment-detail-body" aria-live="polite">
         <SteadyFocus scroller={scroller}>

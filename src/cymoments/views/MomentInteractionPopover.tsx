@@ -52,6 +52,7 @@ export function MomentInteractionPopover({ anchor, onClose }: MomentInteractionP
       role="dialog"
       label="全部互动消息"
       className="zr-moments-notices"
+      holdTab
       onDismiss={onClose}
     >
       <header>
@@ -66,11 +67,13 @@ export function MomentInteractionPopover({ anchor, onClose }: MomentInteractionP
 function Notices({ onOpen }: { onOpen: (momentNo: string) => void }) {
   useRedraw(subscribeMomentsPreferences);
   useRedraw(followContacts);
+  const { notifications, friendsInteractionsOnly, unreadInteractions } = loadMomentsPreferences();
+  // Also those that come while the list is open.
   useEffect(() => {
+    if (!unreadInteractions) return;
     markMomentsInteractionsRead();
     ZRApp.menus.refresh();
-  }, []);
-  const { notifications, friendsInteractionsOnly } = loadMomentsPreferences();
+  }, [unreadInteractions]);
   const friends = new Set(ZRApp.dataSource.contactsList.map(({ uid }) => uid));
   const shown = notifications.filter(({ actorUID }) => !friendsInteractionsOnly || friends.has(actorUID));
   if (!shown.length) return <Empty text={notifications.length ? '暂无好友与我的互动' : '暂无互动消息'} />;

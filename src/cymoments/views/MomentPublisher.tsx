@@ -6,6 +6,7 @@ import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import { WhenOpened } from '../../base/Components/Look/WhenOpened';
 import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { keepingFocus } from '../../base/Utils/noteFocus';
 import { PICTURE_TYPES } from '../model/mediaRules';
 import { hasChosenRange, MOMENT_PRIVACY_OPTIONS } from '../model/privacy';
 import {
@@ -61,12 +62,18 @@ type Chooser = RefObject<HTMLInputElement | null>;
 function Content({ vm }: { vm: PublisherVM }) {
   const pictures = useRef<HTMLInputElement>(null);
   const film = useRef<HTMLInputElement>(null);
+  const more = useRef<HTMLButtonElement>(null);
+  const closeAdvanced = () => {
+    vm.set({ advancedOpen: false });
+    more.current?.focus();
+  };
   const { busy, readsMedia, media, progress, error } = vm;
   const isOff = busy || readsMedia;
   const uploads = busy && media.length > 0;
   return (
     <>
       <IconButton
+        ref={more}
         className="zr-publisher-more"
         icon="more"
         label="高级设置"
@@ -87,7 +94,12 @@ function Content({ vm }: { vm: PublisherVM }) {
       />
       <div className={isOff ? 'zr-publisher-media is-off' : 'zr-publisher-media'}>
         {media.map((item) => (
-          <Picked key={item.objectURL} item={item} disabled={isOff} onRemove={() => vm.remove(item)} />
+          <Picked
+            key={item.objectURL}
+            item={item}
+            disabled={isOff}
+            onRemove={() => keepingFocus(() => vm.remove(item))}
+          />
         ))}
         {!vm.film && media.length < MOST_IMAGES && (
           <button
@@ -127,21 +139,21 @@ function Content({ vm }: { vm: PublisherVM }) {
           {mainLabel(vm)}
         </Button>
       </div>
-      {vm.advancedOpen && <Advanced vm={vm} pictures={pictures} film={film} />}
+      {vm.advancedOpen && <Advanced vm={vm} pictures={pictures} film={film} onClose={closeAdvanced} />}
       <FileChooser
         chooser={pictures}
         label="选择图片"
         accept={PICTURE_TYPES}
         multiple
         disabled={isOff}
-        onChoose={(files) => vm.addPictures(files)}
+        onChoose={(files) => keepingFocus(() => vm.addPictures(files))}
       />
       <FileChooser
         chooser={film}
         label="选择视频"
         accept="video/mp4"
         disabled={isOff}
-        onChoose={([file]) => vm.addFilm(file)}
+        onChoose={([file]) => keepingFocus(() => vm.addFilm(file))}
       />
       <MomentsPeoplePicker
         open={!!vm.picker}
@@ -213,15 +225,15 @@ interface AdvancedProps {
   vm: PublisherVM;
   pictures: Chooser;
   film: Chooser;
+  onClose: () => void;
 }
 
 /** Beside the dialog: what few moments need. */
-function Advanced({ vm, pictures, film }: AdvancedProps) {
+function Advanced({ vm, pictures, film, onClose }: AdvancedProps) {
   const { text, media, privacyType, privacyUIDs, remindUIDs, busy } = vm;
   const isOff = busy || vm.readsMedia;
-  const close = () => vm.set({ advancedOpen: false });
   const choose = (chooser: Chooser) => () => {
-    close();
+    onClose();
     chooser.current?.click();
   };
   const lacksRange = privacyType === 'internal' && !privacyUIDs.length;
@@ -237,12 +249,12 @@ function Advanced({ vm, pictures, film }: AdvancedProps) {
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return;
         event.stopPropagation();
-        close();
+        onClose();
       }}
     >
       <header>
         <h2>高级设置</h2>
-        <IconButton small icon="close" iconSize={18} label="关闭高级设置" onClick={close} />
+        <IconButton small icon="close" iconSize={18} label="关闭高级设置" onClick={onClose} />
       </header>
       <p>
         {`正文 ${[...text].length}/${MOST_CHARACTERS} 字 · ${utf8ByteLength(text)}/${MOST_TEXT_BYTES} 字节`}

@@ -1,5 +1,7 @@
 import { Icon } from '../../base/Components/Look/Icon';
 import { PictureMark } from '../../base/Components/Look/PictureMark';
+import { everyMinute } from '../../base/Utils/everyMinute';
+import { useRedraw } from '../../base/Utils/useRedraw';
 import { momentMediaURL } from '../api/MomentsRepository';
 import type { MomentRecord } from '../model/records';
 import { parseMomentTime } from '../model/times';
@@ -13,6 +15,8 @@ interface MyMomentsTimelineProps {
 
 /** The user's own moments, day by day. */
 export function MyMomentsTimeline({ moments, onOpen, onPublish }: MyMomentsTimelineProps) {
+  // At midnight what stood under today gets its date.
+  useRedraw(everyMinute);
   const days = moments.map(({ createdAt }) => parseMomentTime(createdAt));
   const dayOf = (index: number) => (index < 0 ? new Date() : days[index])?.toDateString();
   return (

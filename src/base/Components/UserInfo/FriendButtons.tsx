@@ -16,6 +16,8 @@ export function FriendButtons({ uid, onLeave }: { uid: string; onLeave?: () => v
   const canCall = rtcP2PCallEnabled() && !!ZRApp.endpointManager.get(EndpointID.startP2PCall);
   const chat = () => {
     onLeave?.();
+    // The card may stand over a dialog, which would hide the chat.
+    ZRApp.shared.baseContext?.hideGlobalModal();
     ZRApp.endpoints.showConversation(new Channel(uid, ChannelTypePerson));
   };
   const call = (callType: 'audio' | 'video') => {
