@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import { im } from '../../../im';
 import type { Message } from '../../../im/Message';
 import { HallApiClient } from '../../core/api/HallApiClient';
@@ -65,9 +66,14 @@ interface HallReturnReminderOverlayProps {
   onConfirm: () => void;
 }
 
+/** Whoever is writing as it comes would close it unseen with the next key. */
+const UNSEEN_MS = 1000;
+
 /** Nothing but its button closes it: whoever is called has to see it. */
 export function HallReturnReminderOverlay({ description = '', onConfirm }: HallReturnReminderOverlayProps) {
   const text = description.trim();
+  const [since] = useState(() => Date.now());
+  useFocusReturn();
   return createPortal(
     <div className="zr-hall-return-mask">
       <div
@@ -77,7 +83,7 @@ export function HallReturnReminderOverlay({ description = '', onConfirm }: HallR
         aria-label="回厅提醒"
         onKeyDown={(event) => {
           // The button is all there is to reach.
-          if (event.key === 'Tab') event.preventDefault();
+          if (event.key === 'Tab' || Date.now() - since < UNSEEN_MS) event.preventDefault();
         }}
       >
         <Megaphone />

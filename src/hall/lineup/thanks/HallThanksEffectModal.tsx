@@ -1,8 +1,10 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { trimDecimalZeros } from '../../../base/Utils/decimals';
+import { isComposing } from '../../../base/Utils/isComposing';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import type { HallThanksRecord } from '../rules/thanks';
@@ -21,10 +23,15 @@ interface HallThanksEffectModalProps {
 
 const LONGEST_MS = 10_000;
 
+const isWriting = () => !!document.activeElement?.matches('input, textarea');
+
 /** The card over the whole page, with flowers, and those who were thanked before. It goes by itself. */
 export function HallThanksEffectModal(props: HallThanksEffectModalProps) {
   const { data, recent, clockOffset = 0, onClose } = props;
   const { id, play_until } = data;
+  // It comes at any time: whoever is writing goes on, since the next keys would close it, and their words be lost.
+  const [takesFocus] = useState(() => !isWriting());
+  useFocusReturn();
   const closeRef = useRef(onClose);
   useEffect(() => {
     closeRef.current = onClose;
@@ -34,13 +41,16 @@ export function HallThanksEffectModal(props: HallThanksEffectModalProps) {
     const left = Date.parse(play_until) - Date.now() - clockOffset;
     const delay = Number.isNaN(left) ? LONGEST_MS : Math.max(0, Math.min(LONGEST_MS, left));
     const timer = setTimeout(() => closeRef.current(), delay);
-    const pressed = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') closeRef.current();
+    const pressed = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || isComposing(event)) return;
+      // What lies below it stays open.
+      event.stopPropagation();
+      closeRef.current();
     };
-    document.addEventListener('keydown', pressed);
+    window.addEventListener('keydown', pressed, true);
     return () => {
       clearTimeout(timer);
-      document.removeEventListener('keydown', pressed);
+      window.removeEventListener('keydown', pressed, true);
     };
   }, [id, play_until, clockOffset]);
 
@@ -52,7 +62,7 @@ export function HallThanksEffectModal(props: HallThanksEffectModalProps) {
         if (target === currentTarget) onClose();
       }}
     >
-      <div className="zr-hall-thanks-effect" role="dialog" aria-modal="true" aria-label="感谢效果">
+      <div className="zr-hall-thanks-effect" role="dialog" aria-modal={takesFocus} aria-label="感谢效果">
         <ul className="zr-hall-thanks-ticker" aria-label="最近的感谢">
           {recent.map((one) => (
             <li key={one.id}>
@@ -63,7 +73,7 @@ export function HallThanksEffectModal(props: HallThanksEffectModalProps) {
         </ul>
         <div className="zr-hall-thanks-stage">
           <HallThanksCard data={data} />
-          <IconButton icon="close" label="关闭感谢效果" autoFocus onClick={onClose} />
+          <IconButton icon="close" label="关闭感谢效果" autoFocus={takesFocus} onClick={onClose} />
         </div>
       </div>
       <HallThanksFlowers />

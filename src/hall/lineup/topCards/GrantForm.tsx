@@ -1,5 +1,6 @@
 import { Button } from 'antd';
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { moveInMenu } from '../../../base/Components/ContextMenus/moveInMenu';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
@@ -31,7 +32,8 @@ const MOST_CARDS = 100;
 export function GrantForm({ groupNo, repository, types, reload, onGranted, onClose }: GrantFormProps) {
   const [owner, setOwner] = useState<HallGroupMember>();
   const [chosenType, setType] = useState('');
-  const [count, setCount] = useState(1);
+  /** Empty while another number is being written; that counts as 1. */
+  const [count, setCount] = useState<number | ''>(1);
   const [date, setDate] = useState('');
   const [picker, setPicker] = useState<'owner' | 'type' | 'date'>();
   const [busy, run] = useBusy();
@@ -51,7 +53,7 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
     const body = {
       owner_uid: owner.uid,
       top_type_id: type.type_id,
-      count,
+      count: count || 1,
       permanent: false,
       expires_at: new Date(`${date}T00:00+08:00`).toISOString(),
     };
@@ -118,9 +120,10 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
             max={MOST_CARDS}
             value={count}
             disabled={busy}
-            onChange={({ target }) =>
-              setCount(Math.min(Math.max(Math.trunc(Number(target.value)) || 1, 1), MOST_CARDS))
+            onChange={({ target: { value } }) =>
+              setCount(value && Math.min(Math.max(Math.trunc(Number(value)) || 1, 1), MOST_CARDS))
             }
+            onBlur={() => setCount(count || 1)}
           />
         </label>
         <div className="zr-hall-grant-row">
@@ -181,7 +184,16 @@ function TypePicker({ types, chosen, onChoose, onClose }: TypePickerProps) {
         </>
       }
     >
-      <div className="zr-hall-top-card-list" role="listbox" aria-label="选择置顶卡类型">
+      <div
+        className="zr-hall-top-card-list"
+        role="listbox"
+        aria-label="选择置顶卡类型"
+        onKeyDown={(event) => {
+          if (!moveInMenu(event.key, event.currentTarget)) return;
+          event.preventDefault();
+          (document.activeElement as HTMLElement).click();
+        }}
+      >
         {types.map(({ type_id, name }) => (
           <button
             key={type_id}
@@ -190,6 +202,7 @@ function TypePicker({ types, chosen, onChoose, onClose }: TypePickerProps) {
             aria-selected={type_id === typeID}
             aria-label={type_id === typeID ? `${name}，已选择` : name}
             className="zr-hall-top-card"
+            tabIndex={type_id === typeID ? 0 : -1}
             onClick={() => setTypeID(type_id)}
           >
             <HallTopCardFace topTypeName={name} expiry="**** 00:00:00到期" />
