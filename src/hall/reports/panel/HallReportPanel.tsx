@@ -392,11 +392,13 @@ interface MemberFieldProps {
 
 function MemberField({ names, disabled, onChoose }: MemberFieldProps) {
   const more = names.length > NAMES_SHOWN ? ` 等 ${names.length} 人` : '';
+  const chosen = names.length ? `${names.slice(0, NAMES_SHOWN).join('、')}${more}` : '请选择成员';
   return (
     <div className="zr-hall-report-members">
       <span>
         报备成员
         <Tooltip
+          trigger={['hover', 'focus']}
           styles={{ root: { maxWidth: 280 } }}
           title={
             <>
@@ -412,8 +414,8 @@ function MemberField({ names, disabled, onChoose }: MemberFieldProps) {
           </button>
         </Tooltip>
       </span>
-      <button type="button" disabled={disabled} onClick={onChoose}>
-        <span>{names.length ? `${names.slice(0, NAMES_SHOWN).join('、')}${more}` : '请选择成员'}</span>
+      <button type="button" aria-label={`报备成员：${chosen}`} disabled={disabled} onClick={onChoose}>
+        <span>{chosen}</span>
         <Icon name="right" size={16} />
       </button>
     </div>

@@ -78,7 +78,7 @@ export function ReportDraftForm(props: ReportDraftFormProps) {
           报备文本
           <span className="zr-hall-report-input is-long">
             <textarea {...field} placeholder="请输入文本" onChange={(event) => enter(event.target.value)} />
-            <small>{counter}</small>
+            <small aria-hidden="true">{counter}</small>
           </span>
         </label>
       ) : (
@@ -92,7 +92,7 @@ export function ReportDraftForm(props: ReportDraftFormProps) {
                 placeholder={method === 'group_sum' ? '请输入数字' : '请输入数值'}
                 onChange={(event) => enter(event.target.value)}
               />
-              <small>{counter}</small>
+              <small aria-hidden="true">{counter}</small>
             </span>
           </label>
           {method === 'group_sum' && <CountField count={count} disabled={off} onChange={setCount} />}
@@ -155,7 +155,7 @@ function CountField({ count, disabled, onChange }: CountFieldProps) {
       <button
         ref={anchorRef}
         type="button"
-        aria-label="收光次数"
+        aria-label={`收光次数：${count}`}
         aria-haspopup="listbox"
         aria-expanded={shown}
         disabled={disabled}
