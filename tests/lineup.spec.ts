@@ -67,6 +67,13 @@ test('a place taken once is seen by everybody within a second', async ({ corvale
   await expect(lineup(theirs).getByText('知夏', { exact: true })).toBeHidden();
 });
 
+test('whoever is taken out of the group sees its lineup no longer', async ({ corvale }) => {
+  const page = await openHall(corvale, '糯米');
+  await corvale.request('阿鹿', 'DELETE', `groups/${EVENING}/members`, { members: [uidOf('糯米')] });
+  await expect(lineup(page)).toBeHidden();
+  await expect(page.getByText('将 你 移出了群聊').last()).toBeVisible();
+});
+
 test('a hidden panel opens by itself when sign-up does, and only then', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const panel = page.locator('.zr-hall-chat-header');

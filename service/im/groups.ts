@@ -19,6 +19,12 @@ export function membersChanged(service: Service, groupNo: string): void {
   events.command({ group: groupNo }, { ...about, cmd: 'channelUpdate' });
 }
 
+/** The group's events no longer reach them, but their pages must learn that they are out. */
+export function tellRemoved({ events }: Service, groupNo: string, uids: string[]): void {
+  const about = { channel: groupKey(groupNo), cmd: 'memberUpdate', param: { group_no: groupNo } };
+  if (uids.length) events.command({ uids }, about);
+}
+
 /**
  * Something else that members' records carry has changed, such as a name. It comes without the chat: there it
  * would reset everything that hangs on who belongs to the group.

@@ -1,5 +1,5 @@
 import { ChannelTypeGroup } from '../../../src/im/wire.ts';
-import { announce, membersChanged } from '../../im/groups.ts';
+import { announce, membersChanged, tellRemoved } from '../../im/groups.ts';
 import { changedMessage, newOwnerMessage } from '../../im/systemMessages.ts';
 import { groupKey } from '../../store/channels.ts';
 import { leave } from '../../store/membership.ts';
@@ -114,10 +114,8 @@ export const groupManagement: Routes = (api, service) => {
     const members = membersWho(params.no, new Fields(body).texts('uids'), (member) => !member.role);
     for (const member of members) store.changeMember(params.no, member.uid, { status: 2 });
     membersChanged(service, params.no);
-    // The group's events no longer reach them, but their pages must learn that they are out.
     const uids = members.map((member) => member.uid);
-    const about = { channel: groupKey(params.no), cmd: 'memberUpdate', param: { group_no: params.no } };
-    if (uids.length) events.command({ uids }, about);
+    tellRemoved(service, params.no, uids);
     return {};
   });
 

@@ -1,6 +1,6 @@
 import { ReminderType } from '../../../src/im/wire.ts';
 import { SYSTEM_UID } from '../../im/Events.ts';
-import { addMembers, announce, memberRecordsChanged, membersChanged } from '../../im/groups.ts';
+import { addMembers, announce, memberRecordsChanged, membersChanged, tellRemoved } from '../../im/groups.ts';
 import { approvalMessage, newOwnerMessage, removedMessage } from '../../im/systemMessages.ts';
 import { groupKey } from '../../store/channels.ts';
 import { blankGroup, join, leave, managersOf, nextOwner } from '../../store/membership.ts';
@@ -79,6 +79,7 @@ export const groupMembers: Routes = (api, service) => {
     for (const other of uids) leave(store, params.no, other);
     announce(service, params.no, removedMessage(store, uid, uids), uids);
     membersChanged(service, params.no);
+    tellRemoved(service, params.no, uids);
     return {};
   });
 
