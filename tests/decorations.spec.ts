@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
 import type { DecorationEquippedEntry, DecorationQuote } from '../src/cydecoration/api/records.ts';
 import { type Corvale, expect, test } from './fixture.ts';
@@ -119,6 +119,30 @@ test('a redemption that is still being settled is repeated, never replaced', asy
   await confirm(page);
   await expect(dialog(page, '兑换成功')).toBeVisible();
   expect(ids[1]).toBe(ids[0]);
+});
+
+test('without a pointer one finds, redeems and wears, and never loses the place', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const press = async (wanted: Locator, key = 'Tab') => {
+    await expect(wanted).toBeEnabled();
+    for (let step = 0; step < 60 && !(await wanted.evaluate((one) => one.matches(':focus'))); step++) {
+      await page.keyboard.press(key);
+    }
+    await page.keyboard.press('Enter');
+  };
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  await openShop(page, '普通排');
+  await press(page.getByRole('tab', { name: '聊天气泡' }), 'ArrowRight');
+  await press(button(/^青瓷/));
+  await press(button(/^90天/));
+  await expect(button(/^确认兑换/)).toBeEnabled();
+  await expect(button(/^90天/)).toBeFocused();
+  await press(button(/^确认兑换/));
+  await press(dialog(page, '兑换成功').getByRole('button', { name: '立即使用' }));
+  await expect(dialog(page, '兑换成功')).toBeHidden();
+  await expect(button(/^90天/)).toBeFocused();
+  await press(button('取消佩戴'));
+  await expect(button('立即使用')).toBeFocused();
 });
 
 test('a price that was only asked for leaves no trace, and a closed shop stays closed', async ({

@@ -155,8 +155,10 @@ test('an amount of one’s own, and every bill', async ({ corvale }) => {
   await field.fill('12.5');
   await expect(page.getByText('可得 125 枚 CV币')).toBeVisible();
   await field.press('Enter');
-  await page.getByRole('button', { name: '同意并继续' }).click();
+  await expect(page.getByRole('button', { name: '同意并继续' })).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(code(page)).toBeVisible();
+  await expect(page.getByRole('option', { name: /^12.5元/ })).toBeFocused();
 
   const bills = dialog(page, '账单明细');
   const more = bills.getByRole('button', { name: '加载更多' });

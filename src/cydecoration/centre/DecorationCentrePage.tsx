@@ -10,6 +10,7 @@ import {
   walletRechargeSessionFor,
 } from '../../cywallet/shared';
 import { CoinPage } from '../../cywallet/views/CoinPage';
+import { moveAlong } from '../../cywallet/views/moveAlong';
 import { type DecorationApiClient, sharedDecorationApiClient } from '../api/DecorationApiClient';
 import { DecorationCatalogGrid } from './DecorationCatalogGrid';
 import { type CentreView, DecorationCentreVM } from './DecorationCentreVM';
@@ -58,21 +59,14 @@ interface PageProps {
 
 function Page({ vm, repository }: PageProps) {
   const tabs = (
-    <div className="zr-decoration-tabs" role="tablist" aria-label="装扮分类">
-      {DECORATION_CATEGORIES.map(([category, label]) => (
-        <button
-          key={category}
-          type="button"
-          className="zr-decoration-tab"
-          role="tab"
-          aria-selected={category === vm.category}
-          disabled={vm.isBusy}
-          onClick={() => vm.show(category)}
-        >
-          {label}
-        </button>
-      ))}
-    </div>
+    <Tabs
+      look="tab"
+      label="装扮分类"
+      entries={DECORATION_CATEGORIES}
+      chosen={vm.category}
+      disabled={vm.isBusy}
+      onChoose={(category) => vm.show(category)}
+    />
   );
   return (
     <CoinPage title="装扮中心" tabs={tabs}>
@@ -83,27 +77,51 @@ function Page({ vm, repository }: PageProps) {
   );
 }
 
+interface TabsProps<Key> {
+  look: 'tab' | 'view';
+  label: string;
+  entries: readonly (readonly [Key, string])[];
+  chosen: Key;
+  disabled: boolean;
+  onChoose: (key: Key) => void;
+}
+
+/** One stop for the Tab key; arrow keys lead to the others. */
+function Tabs<Key extends string>({ look, label, entries, chosen, disabled, onChoose }: TabsProps<Key>) {
+  return (
+    <div className={`zr-decoration-${look}s`} role="tablist" aria-label={label} onKeyDown={moveAlong}>
+      {entries.map(([key, text]) => (
+        <button
+          key={key}
+          type="button"
+          className={`zr-decoration-${look}`}
+          role="tab"
+          aria-selected={key === chosen}
+          tabIndex={key === chosen ? 0 : -1}
+          disabled={disabled}
+          onClick={() => onChoose(key)}
+        >
+          {text}
+        </button>
+      ))}
+    </div>
+  );
+}
+
 function Catalogue({ vm, repository }: PageProps) {
   const { isBusy, list, wearing, items, message } = vm;
   const isWaiting = isBusy || list.loading;
   return (
     <div className="zr-decoration-catalogue">
       <div className="zr-decoration-bar">
-        <div className="zr-decoration-views" role="tablist" aria-label="装扮范围">
-          {views.map(([view, label]) => (
-            <button
-              key={view}
-              type="button"
-              className="zr-decoration-view"
-              role="tab"
-              aria-selected={view === vm.view}
-              disabled={isBusy}
-              onClick={() => vm.show(vm.category, view)}
-            >
-              {label}
-            </button>
-          ))}
-        </div>
+        <Tabs
+          look="view"
+          label="装扮范围"
+          entries={views}
+          chosen={vm.view}
+          disabled={isBusy}
+          onChoose={(view) => vm.show(vm.category, view)}
+        />
         <label className="zr-decoration-search">
           <input
             type="search"
@@ -111,7 +129,10 @@ function Catalogue({ vm, repository }: PageProps) {
             aria-label="搜索装扮名称"
             value={vm.keyword}
             disabled={isBusy}
-            onChange={(event) => vm.search(event.target.value)}
+            onChange={({ target, nativeEvent }) =>
+              vm.search(target.value, (nativeEvent as InputEvent).isComposing)
+            }
+            onCompositionEnd={({ currentTarget }) => vm.search(currentTarget.value)}
           />
           <Icon name="search" size={16} />
         </label>

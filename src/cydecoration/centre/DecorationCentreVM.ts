@@ -160,9 +160,11 @@ export class DecorationCentreVM extends ProviderListener {
     this.readWorn();
   }
 
-  search(keyword: string): void {
+  /** A word of the input method is looked for once it is finished. */
+  search(keyword: string, isComposing = false): void {
     this.keyword = keyword;
-    this.load(true);
+    if (isComposing) this.notifyListener();
+    else this.load(true);
   }
 
   select({ item_id }: DecorationItem): void {
@@ -299,8 +301,8 @@ export class DecorationCentreVM extends ProviderListener {
       } catch {
         this.message = '权益已发放，但佩戴未完成。可在背包中重试。';
       }
-      this.closeDialog();
     });
+    this.closeDialog();
   }
 
   closeDialog(): void {

@@ -8,6 +8,8 @@ import { isRechargeOrderPending } from '../../cywallet/model/order';
 import type { RechargeChannel, RechargeOrder, WalletOverview } from '../../cywallet/model/records';
 import type { WalletRechargeSession } from '../../cywallet/state/WalletRechargeSession';
 import { ChannelMark } from '../../cywallet/views/ChannelMark';
+import { moveAlong } from '../../cywallet/views/moveAlong';
+import { useHeldFocus } from '../../cywallet/views/useHeldFocus';
 import { DecorationModal } from './DecorationModal';
 import { RechargeTiers, useRechargeTiers } from './RechargeTiers';
 
@@ -36,6 +38,7 @@ export function DecorationRechargeDialog(props: RechargeProps) {
     error,
     terminalNotified,
   } = useModel(session, () => session.getSnapshot());
+  useHeldFocus();
   const { items, isClosed } = useRechargeTiers(walletRepository);
   const [chosen, setChosen] = useState(selectedTier);
   const [channel, setChannel] = useState<RechargeChannel>('wechat');
@@ -87,7 +90,12 @@ export function DecorationRechargeDialog(props: RechargeProps) {
             disabled={isFixed}
             onChoose={({ sku_no }) => setChosen(sku_no)}
           />
-          <div className="zr-decoration-channels" role="radiogroup" aria-label="支付方式">
+          <div
+            className="zr-decoration-channels"
+            role="radiogroup"
+            aria-label="支付方式"
+            onKeyDown={moveAlong}
+          >
             {channels.map(([name, label]) => (
               // biome-ignore lint/a11y/useSemanticElements: looks and works like the tiers above it
               <button
@@ -108,6 +116,7 @@ export function DecorationRechargeDialog(props: RechargeProps) {
             <div className="zr-decoration-agreement">
               <Checkbox
                 checked={accepted === agreement.version}
+                label="我已阅读并同意《付款授权服务协议》"
                 onCheck={() => setAccepted(mustAgree ? agreement.version : undefined)}
               />
               我已阅读并同意

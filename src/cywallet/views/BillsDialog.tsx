@@ -7,6 +7,7 @@ import type { WalletApiClient } from '../api/WalletApiClient';
 import { billEntryLabel, formatBillDate } from '../model/labels';
 import type { WalletBill } from '../model/records';
 import { CoinIcon } from './CoinIcon';
+import { useHeldFocus } from './useHeldFocus';
 import { WalletDialog } from './WalletDialog';
 
 const PAGE = 20;
@@ -58,6 +59,7 @@ export function BillsDialog({ open, repository, onClose }: BillsDialogProps) {
 }
 
 function Bills({ vm: { bills, hasMore, reading, load } }: { vm: BillsVM }) {
+  useHeldFocus();
   const { loading, error } = reading;
   return (
     <div className="zr-wallet-bills">

@@ -10,6 +10,7 @@ import { tierPrice } from '../model/prices';
 import type { RechargeChannel, RechargeOrder } from '../model/records';
 import { AgreementLink } from './AgreementLink';
 import { ChannelMark } from './ChannelMark';
+import { moveAlong } from './moveAlong';
 import { PaymentDetailDialog } from './PaymentDetailDialog';
 import type { WalletPageVM } from './WalletPageVM';
 import './confirmPane.css';
@@ -38,23 +39,29 @@ function Body({ vm }: { vm: WalletPageVM }) {
   const { loading, error, order } = vm.recharge;
   if (!vm.isEnabled) return <Closed vm={vm} />;
   if (!vm.selection) return <Empty text="请先选择充值挡位" />;
+  if (!loading && !error && !order) return null;
+  return (
+    <>
+      <Attempt vm={vm} />
+      <Channels vm={vm} />
+    </>
+  );
+}
+
+function Attempt({ vm }: { vm: WalletPageVM }) {
+  const { loading, error, order } = vm.recharge;
   if (loading) return <Loading text="正在创建充值订单…" />;
-  if (error) {
-    return (
-      <>
-        <Outcome
-          icon="alert"
-          look="danger"
-          title={error.channelUnavailable ? '支付通道暂未开放' : '下单失败'}
-          text={error.message}
-        >
-          <Button onClick={() => vm.retry()}>重试</Button>
-        </Outcome>
-        <Channels vm={vm} />
-      </>
-    );
-  }
-  return order && <Order vm={vm} order={order} />;
+  if (!error) return order && <Order vm={vm} order={order} />;
+  return (
+    <Outcome
+      icon="alert"
+      look="danger"
+      title={error.channelUnavailable ? '支付通道暂未开放' : '下单失败'}
+      text={error.message}
+    >
+      <Button onClick={() => vm.retry()}>重试</Button>
+    </Outcome>
+  );
 }
 
 function Order({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
@@ -74,7 +81,6 @@ function Order({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
         <Icon name="right" size={14} />
       </button>
       <Progress vm={vm} order={order} />
-      <Channels vm={vm} />
       <PaymentDetailDialog
         // A new order closes it.
         open={detailOf === order.order_no}
@@ -235,7 +241,7 @@ function Outcome({ icon, look, title, text, children }: OutcomeProps) {
 
 function Channels({ vm }: { vm: WalletPageVM }) {
   return (
-    <div className="zr-wallet-channels" role="radiogroup" aria-label="支付方式">
+    <div className="zr-wallet-channels" role="radiogroup" aria-label="支付方式" onKeyDown={moveAlong}>
       支持
       {channels.map((channel) => (
         // biome-ignore lint/a11y/useSemanticElements: a press orders at once, so moving the arrow keys must not

@@ -5,6 +5,7 @@ import { coinsFor, tierPrice } from '../model/prices';
 import type { RechargeSKUList } from '../model/records';
 import type { RechargeSelection } from '../model/selection';
 import { CoinIcon } from './CoinIcon';
+import { moveAlong } from './moveAlong';
 import './tierGrid.css';
 
 interface TierGridProps {
@@ -21,6 +22,8 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
   const [error, setError] = useState('');
   // Leaving the field must not take what Enter or Escape has just settled.
   const isEditing = useRef(false);
+  /** A key has closed the editor, and the focus belongs to the tile that takes its place. */
+  const isClosedByKey = useRef(false);
   const coins = coinsFor(typed ?? '', custom);
   const amount = selection?.kind === 'custom' ? displayAmount(selection.amount) : '';
 
@@ -47,11 +50,16 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
       commit();
     }
     if (event.key === 'Escape') edit(undefined);
+    isClosedByKey.current = !isEditing.current;
+  };
+  const takeFocus = (tile: HTMLElement | null) => {
+    if (tile && isClosedByKey.current) tile.focus();
+    isClosedByKey.current = false;
   };
 
   return (
     <>
-      <div className="zr-wallet-tiers" role="listbox" aria-label="充值挡位">
+      <div className="zr-wallet-tiers" role="listbox" aria-label="充值挡位" onKeyDown={moveAlong}>
         {items.map((sku) => {
           const isSelected = selection?.kind === 'sku' && selection.sku.sku_no === sku.sku_no;
           return (
@@ -79,6 +87,7 @@ export function TierGrid({ tiers, selection, onChoose }: TierGridProps) {
         })}
         {custom.enabled && typed === undefined && (
           <button
+            ref={takeFocus}
             type="button"
             role="option"
             aria-selected={!!amount}
