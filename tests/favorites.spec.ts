@@ -138,3 +138,12 @@ test('chooses and deletes favourites without a pointer', async ({ corvale }) => 
   await expect(page.getByRole('toolbar')).toBeHidden();
   await expect(page.getByRole('list', { name: '收藏' }).locator(':focus')).toBeVisible();
 });
+
+test('after the way back a category brings the list again', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openFavorites(page);
+  await page.getByRole('button', { name: '返回收藏分类' }).click();
+  await page.getByRole('button', { name: '图片与视频' }).click();
+  await expect(page.getByRole('heading', { name: '图片与视频' })).toBeVisible();
+  await expect(page.locator('.zr-favorites-row').first()).toBeVisible();
+});

@@ -54,11 +54,16 @@ export class FavoritesVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.stop = favoriteSearchState.subscribe(() => this.load());
+    this.stop = favoriteSearchState.follow(() => this.load());
     this.load();
   }
 
   override didUnMount(): void {
+    this.leave();
+  }
+
+  /** The page goes, or has begun to. */
+  leave(): void {
     this.stop?.();
     this.stop = undefined;
     this.reading.drop();

@@ -50,7 +50,7 @@ export class FavoriteModule implements FeatureModule {
       () => new Menus('favorites', path, '收藏', picture(false), picture(true), open),
       3000,
     );
-    ZRApp.route.register(path, () => <FavoritesCategoryNav />);
+    ZRApp.route.register(path, () => <FavoritesCategoryNav onShow={show} />);
     window.addEventListener(FAVORITE_SEARCH_OPEN_EVENT, (event) =>
       openFound((event as CustomEvent<FavoriteSearchOpen>).detail),
     );
@@ -70,9 +70,11 @@ const picture = (selected: boolean) => (
   </span>
 );
 
+const show = () => ZRApp.routeRight.replaceToRoot(<FavoritesPage />);
+
 function open(): void {
   favoriteSearchState.reset();
-  ZRApp.routeRight.replaceToRoot(<FavoritesPage />);
+  show();
 }
 
 /** The global search has found something among the favourites. */
@@ -81,6 +83,6 @@ function openFound({ item, keyword }: FavoriteSearchOpen): void {
   const text = keyword || (found && (favoriteText(found) || favoriteFileName(found))) || '';
   favoriteSearchState.set({ category: 'all', keyword: text.trim() });
   ZRApp.route.push(path);
-  ZRApp.routeRight.replaceToRoot(<FavoritesPage />);
+  show();
   if (found) markFavoriteUsed(found);
 }

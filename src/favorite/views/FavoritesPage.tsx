@@ -53,6 +53,10 @@ function Page({ vm }: { vm: FavoritesVM }) {
   };
   const remove = (records: FavoriteRecord[]) => keepingFocus(() => vm.delete(records));
   const leaveMultiSelect = () => keepingFocus(() => vm.leaveMultiSelect());
+  const goBack = () => {
+    vm.leave();
+    ZRApp.routeRight.pop();
+  };
   const withPressed = (action: (record: FavoriteRecord) => void) => () => pressed && action(pressed);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the key that goes a step back
@@ -62,7 +66,7 @@ function Page({ vm }: { vm: FavoritesVM }) {
         if (vm.multiSelect && isStepBack(event)) leaveMultiSelect();
       }}
     >
-      <PageBar title={title} backLabel="返回收藏分类" onBack={() => ZRApp.routeRight.pop()} />
+      <PageBar title={title} backLabel="返回收藏分类" onBack={goBack} />
       <div className="zr-favorites-list" onScroll={() => menu.current?.hide()}>
         <Content vm={vm} pressed={pressed} onMenu={showMenu} onPreview={setPreview} />
       </div>
