@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { buildMonthGrid } from '../../../base/Utils/calendar';
+import { dayToStopAt, moveInDays } from '../../core/views/calendarKeys';
 import { isValidCalendarDate, monthOfDate, shiftMonth } from '../periods';
 import './financeMonthPanel.css';
 
@@ -22,6 +23,7 @@ export function FinanceMonthPanel({ kind, date, disabled, maxDate, onChange }: F
   const { month } = shown;
   const [year, monthNumber] = month.split('-').map(Number);
   const time = kind === '开始' ? '00:00' : '23:59';
+  const stop = dayToStopAt(date, month);
   const turn = (months: number) => setShown({ date, month: shiftMonth(month, months) });
   return (
     <fieldset className="zr-finance-month" aria-label={`${kind}日期`}>
@@ -43,7 +45,8 @@ export function FinanceMonthPanel({ kind, date, disabled, maxDate, onChange }: F
             onClick={() => turn(1)}
           />
         </div>
-        <div className="zr-finance-month-days">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its days */}
+        <div className="zr-finance-month-days" onKeyDown={moveInDays}>
           {weekdays.map((weekday) => (
             <span key={weekday}>{weekday}</span>
           ))}
@@ -53,6 +56,7 @@ export function FinanceMonthPanel({ kind, date, disabled, maxDate, onChange }: F
               type="button"
               aria-label={`${kind}日期 ${value}`}
               aria-pressed={value === date}
+              tabIndex={value === stop ? 0 : -1}
               className={inMonth ? undefined : 'is-outside'}
               disabled={disabled || !isValidCalendarDate(value) || value > maxDate}
               onClick={() => onChange(value)}

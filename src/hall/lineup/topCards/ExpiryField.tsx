@@ -9,6 +9,7 @@ import {
   calendarMonthOf,
   shanghaiToday,
 } from '../../../base/Utils/calendar';
+import { dayToStopAt, moveInDays } from '../../core/views/calendarKeys';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
 import { useMenu } from '../../core/views/useMenu';
 import './expiryField.css';
@@ -122,7 +123,8 @@ function Calendar({ date, onPick }: { date: string; onPick: (date: string) => vo
           onClick={() => setMonth(addMonths(month, 1))}
         />
       </div>
-      <div className="zr-hall-expiry-days">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its days */}
+      <div className="zr-hall-expiry-days" onKeyDown={moveInDays}>
         {[...'一二三四五六日'].map((day) => (
           <small key={day}>{day}</small>
         ))}
@@ -132,6 +134,7 @@ function Calendar({ date, onPick }: { date: string; onPick: (date: string) => vo
             type="button"
             aria-label={day}
             aria-pressed={day === date}
+            tabIndex={day === dayToStopAt(date, month) ? 0 : -1}
             className={day.startsWith(month) ? '' : 'is-outside'}
             onClick={() => onPick(day)}
           >
