@@ -18,7 +18,9 @@ export function followLostFocus(): void {
     setTimeout(() => {
       // A press on nothing leaves the focus nowhere, too, and may do so.
       if (!isFree() || (lost.isConnected && !wasDisabled)) return;
-      const holder = around.find((one) => one.isConnected && one.matches?.('[tabindex]:not([inert], [inert] *)'));
+      const holder = around.find(
+        (one) => one.isConnected && one.matches?.('[tabindex]:not([inert], [inert] *)'),
+      );
       focus(holder);
       if (!wasDisabled) return;
       stop();
