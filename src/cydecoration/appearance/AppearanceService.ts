@@ -7,16 +7,12 @@ import type {
 } from '../../base/Service/DecorationAppearance';
 import { afterPaint } from '../../base/Utils/afterPaint';
 import { compareDigitStrings } from '../../base/Utils/decimals';
-import { type DecorationApiClient, MOST_RESOLVED, MOST_REVISIONS } from '../api/DecorationApiClient';
-import type {
-  DecorationAppearanceRef,
-  DecorationRevisionPage,
-  MessageAppearanceResolution,
-  ResolveReply,
-} from '../api/records';
+import type { DecorationApiClient } from '../api/DecorationApiClient';
+import type { DecorationAppearanceRef } from '../api/records';
 import { acquireDecorationAsset, type DecorationAssetHandle } from '../files/assetCache';
 import { withTimeLimit } from '../files/untilAborted';
 import type { DecorationRelease } from '../release/types';
+import { answersOf, batchesOf, canWear, isNextPage, isProof, refused, validity } from './answers';
 import {
   appearanceSlotKey,
   appearanceVersionKey,
@@ -91,8 +87,6 @@ interface Run {
   readonly controller: AbortController;
   isCurrent(): boolean;
 }
-
-const refused = (reason: string) => Object.assign(new Error(reason), { status: 400 });
 
 /**
  * Finds out what the senders of messages wear, and what chat background the account has, for as long as that is
@@ -407,7 +401,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     if (!isSame || deadline <= now) this.clear(slot);
     if (deadline <= now) {
       slot.resolveAt = now + RETRY_MS;
-    } else if (ref && !canWear(slot, ref)) {
+    } else if (ref && !canWear(ref, !!slot.proof)) {
       this.fail(slot, refused('not an appearance for this place'));
     } else {
       slot.failures = 0;
@@ -558,79 +552,4 @@ function newSlot(key: string, proof: MessageAppearanceProof | undefined): Slot {
     pending: false,
     activity: 0,
   };
-}
-
-function isProof({ channelID, channelType, deviceUUID, messageID, messageSeq }: MessageAppearanceProof) {
-  return (
-    channelID.length >= 1 &&
-    channelID.length <= 100 &&
-    (channelType === 1 || channelType === 2) &&
-    deviceUUID.length >= 1 &&
-    deviceUUID.length <= 40 &&
-    /^[1-9]\d{0,18}$/.test(messageID) &&
-    Number.isInteger(messageSeq) &&
-    messageSeq >= 1 &&
-    messageSeq <= 4_294_967_295
-  );
-}
-
-/** Messages of one chat and device, so many at a time. */
-function batchesOf(slots: Slot[]): Slot[][] {
-  const chats = new Map<string, Slot[]>();
-  for (const slot of slots) {
-    if (!slot.proof) continue;
-    const { channelID, channelType, deviceUUID } = slot.proof;
-    const chat = JSON.stringify([channelID, channelType, deviceUUID]);
-    chats.set(chat, [...(chats.get(chat) ?? []), slot]);
-  }
-  return [...chats.values()].flatMap((chat) =>
-    Array.from({ length: Math.ceil(chat.length / MOST_RESOLVED) }, (_, batch) =>
-      chat.slice(batch * MOST_RESOLVED, (batch + 1) * MOST_RESOLVED),
-    ),
-  );
-}
-
-/** Milliseconds from the service's own time to an end that it named: at most a minute, and 0 when unclear. */
-function validity(serverTime: string, until: string): number {
-  const left = Date.parse(until) - Date.parse(serverTime);
-  return Math.min(MINUTE, Math.max(0, left || 0));
-}
-
-/** The sound answers by message. One that was given twice is none. */
-function answersOf({ items }: ResolveReply): Map<string, MessageAppearanceResolution> {
-  if (!Array.isArray(items) || items.length > MOST_RESOLVED) throw refused('not an answer');
-  const answers = new Map<string, MessageAppearanceResolution>();
-  const seen = new Set<string>();
-  for (const item of items) {
-    if (typeof item?.message_id !== 'string') continue;
-    if (!seen.has(item.message_id) && isAnswer(item)) answers.set(item.message_id, item);
-    else answers.delete(item.message_id);
-    seen.add(item.message_id);
-  }
-  return answers;
-}
-
-function isAnswer(item: MessageAppearanceResolution): boolean {
-  const { category, state, appearance, owner_uid, equipped_version } = item;
-  if (category !== 'chat_bubble') return false;
-  if (state === 'unavailable') {
-    return appearance === null && owner_uid === undefined && equipped_version === undefined;
-  }
-  const isOwned = typeof owner_uid === 'string' && owner_uid !== '' && isDecimalCounter(equipped_version);
-  if (state === 'none') return isOwned && appearance === null;
-  return isOwned && state === 'available' && typeof appearance === 'object' && appearance !== null;
-}
-
-function canWear({ proof }: Slot, ref: DecorationAppearanceRef): boolean {
-  const isMoving = ref.renderer === 'sprite_animation' && proof !== undefined;
-  return (
-    isDecimalCounter(ref.appearance_version) &&
-    isDecimalCounter(ref.release_version) &&
-    (ref.renderer === 'static_image' || isMoving)
-  );
-}
-
-function isNextPage({ next_cursor, items, has_more }: DecorationRevisionPage, cursor: string): boolean {
-  if (!isDecimalCounter(next_cursor) || items.length > MOST_REVISIONS) return false;
-  return compareDigitStrings(next_cursor, cursor) >= (has_more ? 1 : 0);
 }

@@ -62,7 +62,9 @@ function Bills({ vm: { bills, hasMore, reading, load } }: { vm: BillsVM }) {
   useHeldFocus();
   const { loading, error } = reading;
   return (
-    <div className="zr-wallet-bills">
+    // Else the Tab key would find nothing in the dialog, and lead out of it.
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys scroll it
+    <section className="zr-wallet-bills" aria-label="账单" tabIndex={0}>
       {error ? (
         <Failed message={error} onRetry={load} retryText="重新加载" />
       ) : (
@@ -84,6 +86,6 @@ function Bills({ vm: { bills, hasMore, reading, load } }: { vm: BillsVM }) {
       {loading && <Loading text="加载中…" />}
       {!loading && !error && bills.length === 0 && <Empty text="暂无账单" />}
       {!loading && hasMore && <Button onClick={load}>加载更多</Button>}
-    </div>
+    </section>
   );
 }
