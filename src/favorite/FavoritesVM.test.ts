@@ -47,6 +47,14 @@ test('what could not be deleted stays chosen', async () => {
   expect(vm.multiSelect).toBe(false);
 });
 
+test('one that has gone although the answer got lost is told as deleted', async () => {
+  source.favoritiesDelete.mockRejectedValueOnce(new Error());
+  source.getFavorites.mockResolvedValueOnce({ items: records.slice(1) });
+  await vm.delete([vm.data[0]!]);
+  expect(success).toHaveBeenCalledExactlyOnceWith('收藏已删除');
+  expect(error).not.toHaveBeenCalled();
+});
+
 test('favourites go to each chat in their order, a picture without a size at its usual one', () => {
   vm.forward(vm.data.slice(0, 2));
   expect(send.mock.calls.map(([content, { channelID }]) => [channelID, im.encodeContent(content)])).toEqual(

@@ -29,7 +29,7 @@ export class FavoritesVM extends ProviderListener {
   selectedKeys = new Set<string>();
   deleting = false;
   readonly reading = new LatestRead(() => this.notifyListener());
-  /** The first page is being read, and what was shown belongs to another question. */
+  /** The first page is being read. Until then what is known already is shown, as far as it fits. */
   private startsAnew = true;
   private readsMore = false;
   private nextCursor = '';
@@ -37,7 +37,7 @@ export class FavoritesVM extends ProviderListener {
   private stop?: () => void;
 
   get loading(): boolean {
-    return this.startsAnew && !this.reading.error;
+    return this.startsAnew && !this.reading.error && !this.shown.length;
   }
 
   get loadingMore(): boolean {
@@ -71,6 +71,7 @@ export class FavoritesVM extends ProviderListener {
 
   load(): Promise<boolean> {
     this.startsAnew = true;
+    this.hasMore = false;
     return this.read();
   }
 
@@ -138,18 +139,25 @@ export class FavoritesVM extends ProviderListener {
     if (!records.length || this.deleting) return;
     this.deleting = true;
     this.notifyListener();
-    let done = 0;
-    for (const { unique_key } of records) {
-      if (unique_key && (await deleteFavorite(unique_key))) done += 1;
+    let left: FavoriteRecord[] = [];
+    for (const record of records) {
+      if (!record.unique_key || !(await deleteFavorite(record.unique_key))) left.push(record);
     }
     if (!this.stop) return;
-    await this.read();
+    const isRead = await this.read();
     this.deleting = false;
-    const failed = records.length - done;
+    // Perhaps only an answer got lost: a whole list tells what is still there.
+    if (isRead && !this.hasMore) left = left.filter((record) => this.has(record));
+    const failed = left.length;
+    const done = records.length - failed;
     if (!failed) this.leaveMultiSelect();
     this.notifyListener();
     if (failed) toast.error(done ? `已删除 ${done} 项，${failed} 项删除失败` : '收藏删除失败');
     else toast.success(done > 1 ? `已删除 ${done} 项收藏` : '收藏已删除');
+  }
+
+  private has(record: FavoriteRecord): boolean {
+    return this.data.some((one) => favoriteItemKey(one) === favoriteItemKey(record));
   }
 
   private send(records: FavoriteRecord[], channels: Channel[]): void {

@@ -100,7 +100,7 @@ function Choice({ vm, context, onClose }: ChoiceProps) {
 
 function Results({ vm }: { vm: SendFavoriteVM }) {
   const { reading, shown } = vm;
-  if (reading.loading) return <Loading />;
+  if (reading.loading && !shown.length) return <Loading />;
   if (reading.error) return <Failed message={reading.error} retryText="重新加载" onRetry={() => vm.load()} />;
   if (!shown.length) return <Empty text={vm.hasNoRecent ? '暂无最近使用的收藏' : '暂无匹配的收藏'} />;
   return shown.map((record) => <Result key={favoriteItemKey(record)} record={record} vm={vm} />);
