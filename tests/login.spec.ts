@@ -100,6 +100,7 @@ test('a forgotten password is replaced', async ({ corvale }) => {
   await expect(page.getByLabel('重置手机号')).toHaveValue(known);
   await page.getByRole('button', { name: '获取验证码' }).click();
   await expect(page.getByText('验证码已发送')).toBeVisible();
+  await expect(page.getByLabel('重置验证码')).toBeFocused();
   await page.getByLabel('重置验证码').fill(codes.get(`0086${known}`)!);
   await page.getByLabel('新密码', { exact: true }).fill('new-pass-1');
   await page.getByLabel('确认新密码', { exact: true }).fill('new-pass-1');

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { Icon } from '../base/Components/Look/Icon';
 import { isMainlandMobile, isRegisterPasswordValid, normalizePhone, PASSWORD_RULES } from './accountRules';
 import { LoginEyeIcon } from './LoginEyeIcon';
@@ -68,12 +68,18 @@ interface CodeFieldProps extends TextFieldProps {
 /** The code from an SMS, and the button that has one sent. */
 export function CodeField({ phone, sending, countdown, onRequest, ...field }: CodeFieldProps) {
   const isIdle = countdown === 0 && !isMainlandMobile(normalizePhone(phone));
-  const text = countdown > 0 ? `${countdown}s` : '获取验证码';
+  const isSent = countdown > 0;
+  const text = isSent ? `${countdown}s` : '获取验证码';
+  const input = useRef<HTMLInputElement>(null);
+  // The button can't be pressed again for a while, and the code is what comes next.
+  useEffect(() => {
+    if (isSent && document.activeElement === document.body) input.current?.focus();
+  }, [isSent]);
   const button = (
     <button
       type="button"
       className={isIdle ? 'zr-login-code is-idle' : 'zr-login-code'}
-      disabled={sending || countdown > 0}
+      disabled={sending || isSent}
       onClick={onRequest}
     >
       {sending ? '发送中...' : text}
@@ -81,6 +87,7 @@ export function CodeField({ phone, sending, countdown, onRequest, ...field }: Co
   );
   return (
     <TextField
+      ref={input}
       inputMode="numeric"
       autoComplete="one-time-code"
       placeholder="请输入验证码"
