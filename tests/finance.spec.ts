@@ -230,7 +230,12 @@ test('the way back from a period leads to the page that was left, and a stale on
   await page.getByRole('button', { name: '选择时间' }).click();
   await page.getByRole('button', { name: '本周', exact: true }).click();
   await page.getByRole('button', { name: '确认' }).click();
+  const people = page.getByRole('table', { name: '人民币福利明细' });
+  const late = corvale.control!.next('GET hall/finance/report', 'hold');
   await second.click();
+  await late.matched;
+  await expect(people).toBeVisible();
+  late.release();
   await expect(second).toHaveAttribute('aria-current', 'page');
 
   await page.getByText('查看明细').last().click();
@@ -248,10 +253,10 @@ test('the way back from a period leads to the page that was left, and a stale on
   await page.getByRole('button', { name: '第 1 页' }).click();
   const stale = page.getByText('报表数据已变更，请刷新后重新查询；系统没有替换为新快照。');
   await expect(stale).toBeVisible();
-  await expect(page.getByRole('table', { name: '人民币福利明细' })).toBeHidden();
+  await expect(people).toBeHidden();
   const asked = reports().length;
   await page.getByRole('button', { name: '重新查询' }).click();
-  await expect(page.getByRole('table', { name: '人民币福利明细' })).toBeVisible();
+  await expect(people).toBeVisible();
   await expect(stale).toBeHidden();
   expect(reports()).toHaveLength(asked + 1);
 });
@@ -292,6 +297,50 @@ test('amounts of any size stay exact, and those below zero grow to the left', as
   );
   expect(below!.width).toBeGreaterThan(0);
   expect(Math.abs(below!.x + below!.width - above!.x)).toBeLessThan(1);
+});
+
+test('a report is read without a pointer', async ({ corvale }) => {
+  const page = await open(corvale, '江晚', '财务中心');
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const focused = page.locator(':focus');
+  const range = page.getByRole('button', { name: '选择时间' });
+  await page.getByRole('radio', { name: '我的数据' }).press('ArrowLeft');
+  await expect(page.getByText('查看明细').first()).toBeVisible();
+
+  // Past the five presets and the way to the month before.
+  await range.press('Enter');
+  await expect(focused).toHaveText('今日');
+  await press('Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab');
+  await expect(focused).toHaveAccessibleName('开始日期 2026-11-12');
+  await press('ArrowUp', 'Enter', 'Tab', 'Tab');
+  await expect(focused).toHaveAccessibleName('结束日期 2026-11-18');
+  await press('ArrowLeft', 'Enter', 'Tab', 'Tab', 'Enter');
+  await expect(range).toHaveText('2026-11-05 00:00至2026-11-17 23:59');
+  await expect(range).toBeFocused();
+
+  // Both lines of the chart stand before it, one stop each.
+  const tip = page.getByRole('tooltip');
+  await expect(page.getByRole('button', { name: /^当前 2026-11-05，金额/ })).toBeVisible();
+  await press('Shift+Tab', 'Shift+Tab', 'ArrowRight');
+  await expect(tip).toContainText('当前 2026-11-06金额');
+  await press('End', 'Tab');
+  await expect(tip).toContainText('当前 2026-11-05有效排档人数');
+  await press('Escape');
+  await expect(tip).toBeHidden();
+
+  const grain = page.getByRole('button', { name: '时间粒度' }).last();
+  await grain.press('Enter');
+  await press('ArrowDown', 'Enter');
+  await expect(grain).toHaveText('周（周一）');
+  await expect(grain).toBeFocused();
+
+  await page.getByRole('button', { name: '查看明细' }).first().press('Enter');
+  await press('Tab', 'Enter');
+  await expect(page.getByText('已完成福利计算，不表示已经发放。')).toBeVisible();
+  await press('Tab');
+  await expect(focused).toHaveAccessibleName('返回范围报表');
 });
 
 test('a chat that was opened after the finance centre stays', async ({ corvale }) => {
@@ -355,6 +404,29 @@ test('two managers, one set of rules: nothing is overwritten', async ({ corvale 
   await expect(page.getByText('规则已在其他设备更新，请刷新后重试')).toBeVisible();
   await expect(page.getByText('通宵满场')).toBeVisible();
   expect((await rulesOf(corvale, '阿鹿', EVENING)).version).toBe(String(Number(version) + 1));
+});
+
+test('rules stay in their place while they are read again, and the focus stays near what is deleted', async ({
+  corvale,
+}) => {
+  const page = await open(corvale, '江晚', '福利规则');
+  const edit = page.getByRole('button', { name: '编辑周麦序前三' });
+  await edit.focus();
+  const late = corvale.control!.next(`GET hall/groups/${EVENING}/benefit-rules`, 'hold');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await late.matched;
+  await expect(edit).toBeFocused();
+  late.release();
+
+  await page.getByRole('button', { name: '删除周麦序前三' }).press('Enter');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: '删除周麦序前三' })).toBeFocused();
+  await page.getByRole('button', { name: '删除通宵整场' }).press('Enter');
+  await expect(page.getByRole('button', { name: '取消' })).toBeFocused();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('福利规则已删除')).toBeVisible();
+  await expect(page.getByRole('button', { name: '收起收光福利' })).toBeFocused();
 });
 
 test('a removed calculation is named, and what the page does not know of a rule stays', async ({

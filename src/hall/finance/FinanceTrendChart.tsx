@@ -46,6 +46,10 @@ export const FinanceTrendChart = memo(function FinanceTrendChart({
   const chart = layOutTrend(buckets, compared, frame);
   const points = chart.series.flatMap((series) => series.points.filter((point) => point !== undefined));
   const active = points.find((point) => point.key === (hovered || focused));
+  // The Tab key stops once at each line, the arrow keys go along it.
+  const stops = chart.series.map(
+    ({ points }) => points.find((point) => point?.key === focused) ?? points.find(Boolean),
+  );
 
   const onKeyDown = (event: KeyboardEvent, point: TrendPoint) => {
     if (event.key === 'Escape') {
@@ -113,6 +117,7 @@ export const FinanceTrendChart = memo(function FinanceTrendChart({
                 key={point.key}
                 type="button"
                 data-point={point.key}
+                tabIndex={stops.includes(point) ? 0 : -1}
                 className="zr-finance-trend-point"
                 style={{
                   left: `${(point.x / frame.width) * 100}%`,

@@ -1,4 +1,5 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
+import { moveInMenu } from '../../../base/Components/ContextMenus/moveInMenu';
 import { beside } from '../../../base/Components/Layer/beside';
 import { Layer } from '../../../base/Components/Layer/Layer';
 import { Icon } from '../../../base/Components/Look/Icon';
@@ -79,6 +80,11 @@ function ChoiceMenu<Value extends string>(props: ChoiceMenuProps<Value>) {
   const { label, entries, value, active = false, onChoose, children } = props;
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
+  const pressed = (event: KeyboardEvent) => {
+    if (event.key === 'Tab') setOpen(false);
+    else if (!moveInMenu(event.key, event.currentTarget)) return;
+    event.preventDefault();
+  };
   return (
     <>
       <button
@@ -102,6 +108,7 @@ function ChoiceMenu<Value extends string>(props: ChoiceMenuProps<Value>) {
           focus="first"
           className="zr-finance-filter-menu"
           onDismiss={() => setOpen(false)}
+          onKeyDown={pressed}
         >
           {entries.map(([entry, text]) => (
             <button

@@ -82,9 +82,7 @@ function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
       {reportRead.error && (
         <Failed inline message={reportRead.error} onRetry={vm.query} retryText="重新查询" />
       )}
-      {report && !reportRead.loading && (
-        <Details vm={vm} report={report} onOpenPeriod={openPeriod} onOpenSource={onOpenSource} />
-      )}
+      {report && <Details vm={vm} report={report} onOpenPeriod={openPeriod} onOpenSource={onOpenSource} />}
     </HallPage>
   );
 }
@@ -214,11 +212,13 @@ function TrendCard({ vm }: { vm: FinanceReportVM }) {
   const banners: ChartCardProps['banners'] = [['当前厅', report?.totals]];
   if (report?.comparison) banners.push(['对比范围', report.comparison.totals]);
   let content: ReactNode;
-  if (reportRead.loading || hallsRead.loading) content = <Loading text="正在加载人民币范围报表…" />;
-  else if (report) {
+  // While another page of people is on its way, the report stays.
+  if (report) {
     content = (
       <FinanceTrendChart buckets={report.buckets} comparison={report.comparison} showLegend={false} />
     );
+  } else if (reportRead.loading || hallsRead.loading) {
+    content = <Loading text="正在加载人民币范围报表…" />;
   } else {
     const text = reportRead.error ? '当前报表未能加载，请重新查询' : '暂无可访问的厅';
     content = (

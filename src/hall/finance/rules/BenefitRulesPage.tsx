@@ -1,8 +1,9 @@
 import { Button, Input, Tooltip } from 'antd';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Provider } from '../../../base/Service/Provider';
+import { noteFocus } from '../../../base/Utils/noteFocus';
 import { saveBlob } from '../../../base/Utils/saveFile';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import type { BenefitRule, OptionEntry } from '../../core/records/benefitRules';
@@ -303,6 +304,9 @@ function RuleRow({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
 function DeleteDialog({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
   // Its name stays in the dialog while the rule goes.
   const [name] = useState(rule.item_name);
+  // The button that opened this goes with the rule: the next one gets the focus.
+  const [refocus] = useState(noteFocus);
+  useEffect(() => refocus, [refocus]);
   return (
     <HallDialog
       title="温馨提示"

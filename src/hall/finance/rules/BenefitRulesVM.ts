@@ -180,28 +180,27 @@ export class BenefitRulesVM extends ProviderListener {
 
   // Following the service
 
-  /** While somebody works here, `forced` alone replaces the rules. */
+  /** While somebody works here, `forced` alone replaces the rules. They stay in sight until newer ones are there. */
   readonly load = async (forced = false) => {
     clearTimeout(this.timer);
-    const { groupNo, repository } = this;
+    const { groupNo, repository, rulesRead } = this;
     if (!groupNo) return;
     const question = ++this.asked;
-    await this.rulesRead.run(
-      () =>
-        Promise.allSettled([repository.getBenefitRules(groupNo), repository.getBenefitRuleOptions(groupNo)]),
-      ([rules, options]) => {
-        if (options.status === 'fulfilled') this.options = options.value;
-        if (rules.status === 'rejected') {
-          this.revokeIfLost(rules.reason, question);
-          throw rules.reason;
-        }
-        if (!forced && this.isBusy) {
-          this.takePermissions(rules.value, question);
-          this.refreshPending = true;
-        } else this.take(rules.value, question);
-      },
-      benefitRuleErrorText,
-    );
+    const ask = () =>
+      Promise.allSettled([repository.getBenefitRules(groupNo), repository.getBenefitRuleOptions(groupNo)]);
+    const take = ([rules, options]: Awaited<ReturnType<typeof ask>>) => {
+      if (options.status === 'fulfilled') this.options = options.value;
+      if (rules.status === 'rejected') {
+        if (this.revokeIfLost(rules.reason, question)) rulesRead.error = benefitRuleErrorText(rules.reason);
+        throw rules.reason;
+      }
+      if (!forced && this.isBusy) {
+        this.takePermissions(rules.value, question);
+        this.refreshPending = true;
+      } else this.take(rules.value, question);
+    };
+    if (this.ruleSet && !rulesRead.error) await rulesRead.refresh(ask, take, benefitRuleErrorText);
+    else await rulesRead.run(ask, take, benefitRuleErrorText);
   };
 
   readonly loadMetrics = async () => {
@@ -239,9 +238,9 @@ export class BenefitRulesVM extends ProviderListener {
     this.notifyListener();
   }
 
-  private revokeIfLost(failure: unknown, question: number): void {
+  private revokeIfLost(failure: unknown, question: number): boolean {
     const { status } = HallApiError.from(failure);
-    if ((status !== 403 && status !== 404) || question < this.answered) return;
+    if ((status !== 403 && status !== 404) || question < this.answered) return false;
     this.answered = question;
     if (this.ruleSet)
       this.ruleSet = { ...this.ruleSet, permissions: { can_edit: false, can_manage_templates: false } };
@@ -249,6 +248,7 @@ export class BenefitRulesVM extends ProviderListener {
     this.deleting = undefined;
     this.templates.reset();
     this.notifyListener();
+    return true;
   }
 
   private async refreshPermissions(): Promise<void> {

@@ -1,19 +1,11 @@
-import { Button, Checkbox, Input } from 'antd';
-import { type ReactNode, useId, useState } from 'react';
+import { Button, Checkbox } from 'antd';
+import { useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
-import type {
-  BenefitRule,
-  CalculationCondition,
-  MetricBinding,
-  RuleCalculation,
-  StaircaseParameters,
-} from '../../core/records/benefitRules';
+import type { BenefitRule, RuleCalculation, StaircaseParameters } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import { normalizeCalculation, validateBenefitRule } from '../ruleChecks';
 import {
-  BINDING_UNIT_LABELS,
   bindingForMetric,
-  CONDITION_OPERATORS,
   emptyCalculation,
   formulaUsesHours,
   isAddonCategory,
@@ -22,7 +14,10 @@ import {
   settledHourBinding,
   windowKindOf,
 } from '../ruleModel';
+import { Conditions } from './Conditions';
+import { Choice, metricEntries, NumberField, sourceText, TextField } from './calculationFields';
 import { calculationState, mayExcludeWinners, rankMetrics, withStep } from './calculationState';
+import { LeaderboardConfig } from './LeaderboardConfig';
 import './calculationConfigEditor.css';
 
 interface CalculationConfigEditorProps {
@@ -36,8 +31,6 @@ interface CalculationConfigEditorProps {
   /** Without a calculation: it is removed. */
   onChange: (calculation?: RuleCalculation) => void;
 }
-
-const MAX_CONDITIONS = 12;
 
 /** How a rule is calculated. It keeps nothing of its own: each edit goes up whole. */
 export function CalculationConfigEditor(props: CalculationConfigEditorProps) {
@@ -95,118 +88,6 @@ function statusOf(rule: BenefitRule, metrics: MetricDefinition[], unknown: boole
   if (!unknown && (stale || validateBenefitRule(rule, metrics))) return ['open', '待补齐计算配置'];
   return ['ready', '已配置'];
 }
-
-interface FieldProps {
-  label: string;
-  name?: string;
-  hint?: ReactNode;
-  children: (props: { id: string; 'aria-label': string }) => ReactNode;
-}
-
-function Field({ label, name = label, hint, children }: FieldProps) {
-  const id = useId();
-  return (
-    <div className="zr-calculation-field">
-      <label htmlFor={id}>{label}</label>
-      {children({ id, 'aria-label': name })}
-      {hint && <small>{hint}</small>}
-    </div>
-  );
-}
-
-interface TextFieldProps extends Omit<FieldProps, 'children'> {
-  value: string;
-  placeholder?: string;
-  disabled: boolean;
-  onChange: (text: string) => void;
-}
-
-const TextField = ({ value, placeholder, disabled, onChange, ...field }: TextFieldProps) => (
-  <Field {...field}>
-    {(names) => (
-      <Input
-        {...names}
-        value={value}
-        placeholder={placeholder}
-        disabled={disabled}
-        onChange={(event) => onChange(event.target.value)}
-      />
-    )}
-  </Field>
-);
-
-/** Hands its number up on leaving: on the way to 12 there is a 1, and another field would follow that. */
-function RankField({
-  label,
-  value,
-  disabled,
-  onChange,
-}: Pick<TextFieldProps, 'label' | 'disabled'> & { value: number; onChange: (value: number) => void }) {
-  const [typed, setTyped] = useState<string>();
-  return (
-    <Field label={label}>
-      {(names) => (
-        <Input
-          {...names}
-          type="number"
-          min={1}
-          step={1}
-          value={typed ?? value}
-          disabled={disabled}
-          onChange={(event) => setTyped(event.target.value)}
-          onBlur={() => {
-            setTyped(undefined);
-            if (typed !== undefined && Number(typed) !== value) onChange(Number(typed));
-          }}
-        />
-      )}
-    </Field>
-  );
-}
-
-interface SelectProps {
-  value: string;
-  entries: readonly { value: string; label: string; disabled?: boolean }[];
-  disabled: boolean;
-  onChange: (value: string) => void;
-}
-
-const Select = ({ entries, onChange, ...select }: SelectProps & { id?: string; 'aria-label': string }) => (
-  <span className="zr-calculation-select">
-    <select {...select} onChange={(event) => onChange(event.target.value)}>
-      {entries.map((entry) => (
-        <option key={entry.value} value={entry.value} disabled={entry.disabled}>
-          {entry.label}
-        </option>
-      ))}
-    </select>
-    <Icon name="down" size={14} />
-  </span>
-);
-
-const Choice = ({
-  value,
-  entries,
-  disabled,
-  onChange,
-  ...field
-}: SelectProps & Omit<FieldProps, 'children'>) => (
-  <Field {...field}>
-    {(names) => <Select {...names} value={value} entries={entries} disabled={disabled} onChange={onChange} />}
-  </Field>
-);
-
-const metricEntries = (metrics: readonly MetricDefinition[], none = '请选择指标') => [
-  { value: '', label: none },
-  ...metrics.map(({ key, name }) => ({ value: key, label: name })),
-];
-
-const sourceText = (name: string, { source, unit }: MetricBinding) => (
-  <span className="zr-calculation-source">
-    <Icon name="check" size={12} />
-    {`${name}：${source === 'settled_hour_slots' ? '有效整小时排档' : '报备统计'} · 单位：${BINDING_UNIT_LABELS[unit] ?? '未确认'}`}
-  </span>
-);
 
 const CONFIRM_HOURS = '使用的是有效整小时排档，不使用人工次数或历史会话计数。';
 const unitNames: Record<string, string> = { point: '点', count: '次', record: '条' };
@@ -368,24 +249,19 @@ function Form(props: CalculationConfigEditorProps & { calculation: RuleCalculati
           </Checkbox>
         )}
         {type === 'single' && (
-          <Field label="单项档位（最高达标档）" name="single 档位">
-            {(names) => (
-              <Input
-                {...names}
-                type="number"
-                min={0}
-                max={1000}
-                step={1}
-                value={calculation.tier}
-                disabled={disabled}
-                onChange={(event) => set({ tier: Number(event.target.value) })}
-              />
-            )}
-          </Field>
+          <NumberField
+            label="单项档位（最高达标档）"
+            name="single 档位"
+            min={0}
+            max={1000}
+            value={calculation.tier}
+            disabled={disabled}
+            onChange={(tier) => set({ tier })}
+          />
         )}
       </div>
       {hasBoard && (
-        <Board
+        <LeaderboardConfig
           calculation={calculation}
           ranked={type === 'ranking'}
           metrics={metrics}
@@ -537,156 +413,5 @@ function RewardGroup({ calculation, hidden, disabled, onChange }: RewardGroupPro
         onChange(scope === 'period' && !text ? rest : { ...calculation, reward_group: text })
       }
     />
-  );
-}
-
-interface BoardProps {
-  calculation: RuleCalculation;
-  ranked: boolean;
-  metrics: MetricDefinition[];
-  choices: MetricDefinition[];
-  valid: boolean;
-  conditions: CalculationCondition[];
-  disabled: boolean;
-  choosing: boolean;
-  set: (changes: Partial<RuleCalculation>) => void;
-}
-
-function Board({
-  calculation,
-  ranked,
-  metrics,
-  choices,
-  valid,
-  conditions,
-  disabled,
-  choosing,
-  set,
-}: BoardProps) {
-  const { rank_binding: binding } = calculation;
-  return (
-    <div className="zr-calculation-block">
-      <strong>{ranked ? '榜单奖励配置' : '普惠同榜配置'}</strong>
-      <small>同厅同周期同榜使用相同分数来源和共同参与条件；不同榜独立结算。</small>
-      <div className="zr-calculation-grid">
-        <TextField
-          label="榜单标识"
-          placeholder="例如 weekly_mic_rank"
-          value={calculation.leaderboard_key ?? ''}
-          disabled={disabled}
-          onChange={(text) => set({ leaderboard_key: text })}
-        />
-        <Choice
-          label="榜单分数指标"
-          value={calculation.rank_metric_key}
-          disabled={choosing}
-          entries={metricEntries(choices)}
-          hint={binding && sourceText('榜单分数来源', binding)}
-          onChange={(key) => set({ rank_metric_key: key, rank_binding: bindingForMetric(metrics, key) })}
-        />
-        {ranked ? (
-          <>
-            <RankField
-              label="名次从"
-              value={calculation.rank_from}
-              disabled={disabled}
-              onChange={(rank) => set({ rank_from: rank })}
-            />
-            <RankField
-              label="名次至"
-              value={calculation.rank_to}
-              disabled={disabled}
-              onChange={(rank) => set({ rank_to: rank })}
-            />
-          </>
-        ) : (
-          <small className="is-wide">普惠规则不占用名次；名次区间固定为 0。</small>
-        )}
-      </div>
-      <strong>共同参与条件（全部满足）</strong>
-      <small>最多 12 个，每项均绑定权威来源；只影响入榜资格，不作为奖项条件。</small>
-      {!valid && (
-        <p className="is-error" role="alert">
-          共同参与条件数据无效，请重新选择后保存。
-        </p>
-      )}
-      <Conditions
-        name="共同参与条件"
-        add="添加共同参与条件"
-        conditions={conditions}
-        valid={valid}
-        metrics={metrics}
-        disabled={disabled}
-        choosing={choosing}
-        bindingOf={(key) => bindingForMetric(metrics, key)}
-        onChange={(next) => set({ participation_conditions: next })}
-      />
-    </div>
-  );
-}
-
-interface ConditionsProps {
-  name: string;
-  add: string;
-  conditions: CalculationCondition[];
-  valid: boolean;
-  metrics: MetricDefinition[];
-  disabled: boolean;
-  choosing: boolean;
-  bindingOf: (key: string) => MetricBinding | undefined;
-  onChange: (conditions: CalculationCondition[]) => void;
-}
-
-function Conditions(props: ConditionsProps) {
-  const { name, add, conditions, valid, metrics, disabled, choosing, bindingOf, onChange } = props;
-  const change = (index: number, changes: Partial<CalculationCondition>) =>
-    onChange(conditions.map((condition, at) => (at === index ? { ...condition, ...changes } : condition)));
-  return (
-    <>
-      {conditions.map((condition, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: conditions have no names, and keep nothing of their own
-        <div key={index} className="zr-calculation-condition">
-          <Select
-            aria-label={`${name} ${index + 1} 指标`}
-            value={condition.metric_key}
-            entries={metricEntries(metrics)}
-            disabled={choosing}
-            onChange={(key) => change(index, { metric_key: key, binding: bindingOf(key) })}
-          />
-          <Select
-            aria-label={`${name} ${index + 1} 比较`}
-            value={condition.operator}
-            entries={CONDITION_OPERATORS}
-            disabled={disabled}
-            onChange={(operator) => change(index, { operator: operator as CalculationCondition['operator'] })}
-          />
-          <Input
-            aria-label={`${name} ${index + 1} 值`}
-            placeholder="严格十进制"
-            value={condition.value}
-            disabled={disabled}
-            onChange={(event) => change(index, { value: event.target.value })}
-          />
-          <Button
-            type="text"
-            aria-label={`删除${name} ${index + 1}`}
-            disabled={disabled}
-            onClick={() => onChange(conditions.filter((_, at) => at !== index))}
-          >
-            删除
-          </Button>
-        </div>
-      ))}
-      <Button
-        size="small"
-        color="primary"
-        variant="filled"
-        icon={<Icon name="plus" size={12} />}
-        disabled={disabled || !valid || conditions.length >= MAX_CONDITIONS}
-        onClick={() => onChange([...conditions, { metric_key: '', operator: 'gte', value: '' }])}
-      >
-        {add}
-      </Button>
-    </>
   );
 }

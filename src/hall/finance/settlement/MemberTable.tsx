@@ -7,8 +7,9 @@ import './memberTable.css';
 
 export function MemberTable({ vm, settlement }: { vm: SettlementVM; settlement: BenefitSettlement }) {
   const { members, pagination } = settlement;
-  const { page } = vm.context;
+  const { page } = pagination;
   const pages = Math.max(1, Math.ceil(pagination.total / pagination.limit));
+  const { loading } = vm.settlementRead;
   return (
     <section className="zr-settlement-card zr-settlement-members">
       <table>
@@ -34,11 +35,11 @@ export function MemberTable({ vm, settlement }: { vm: SettlementVM; settlement: 
       </table>
       {pagination.total > pagination.limit && (
         <nav aria-label="成员分页">
-          <Button size="small" disabled={page === 1} onClick={() => vm.goTo(page - 1)}>
+          <Button size="small" disabled={page === 1 || loading} onClick={() => vm.goTo(page - 1)}>
             上一页
           </Button>
           <span>{`${page} / ${pages}`}</span>
-          <Button size="small" disabled={page >= pages} onClick={() => vm.goTo(page + 1)}>
+          <Button size="small" disabled={page >= pages || loading} onClick={() => vm.goTo(page + 1)}>
             下一页
           </Button>
         </nav>

@@ -88,6 +88,10 @@ function Comparison(props: SettlementOverviewPanelProps) {
     setChosen(next.selected);
     setRefusal(next.error);
   };
+  const again = () => {
+    setRefusal('');
+    setRetries(retries + 1);
+  };
   const error = refusal || read.error;
   return (
     <section className="zr-settlement-overview" aria-label="福利计算概览">
@@ -111,13 +115,16 @@ function Comparison(props: SettlementOverviewPanelProps) {
               label: `${count} 个周期`,
               disabled: !canCompare(selected.length, count),
             }))}
-            onChange={(count) => setPeriods(count)}
+            onChange={(count) => {
+              setRefusal('');
+              setPeriods(count);
+            }}
           />
         </fieldset>
         {!at && <p role="status">请选择有效的查询时间</p>}
         {selected.length === 0 && <p role="status">请选择至少一个厅</p>}
         {read.loading && <Loading text="正在加载计算概览…" />}
-        {error && <Failed inline message={error} onRetry={() => setRetries(retries + 1)} />}
+        {error && <Failed inline message={error} onRetry={again} />}
       </div>
       {overview && !read.loading && <Results overview={overview} groups={groups} />}
     </section>

@@ -258,7 +258,7 @@ function Views({ vm, isOverview }: { vm: SettlementVM; isOverview: boolean }) {
 function StateLine({ vm }: { vm: SettlementVM }) {
   const error = vm.hallsRead.error || vm.settlementRead.error || vm.notice;
   let content: ReactNode = null;
-  if (vm.settlementRead.loading) content = <Loading text="正在加载计算结果…" />;
+  if (vm.settlementRead.loading && !vm.settlement) content = <Loading text="正在加载计算结果…" />;
   else if (!vm.isAskable) content = <p role="status">请选择有效的查询日期</p>;
   else if (error) content = <Failed inline={!!vm.settlement} message={error} onRetry={vm.query} />;
   else if (!vm.context.groupNo && !vm.hallsRead.loading) content = <p role="status">暂无可查看的厅</p>;

@@ -145,8 +145,10 @@ export class SettlementVM extends ProviderListener {
     this.change({ scope, page: 1 });
   }
 
+  /** What is shown stays until the other page is there. */
   goTo(page: number): void {
-    this.change({ page });
+    this.enter({ page });
+    void this.load({ keepsShown: true });
   }
 
   selectRevision(revision: string): void {
@@ -227,7 +229,7 @@ export class SettlementVM extends ProviderListener {
     this.notice = notice;
     this.blocked = blocked;
     this.enter({ scope: 'mine', revision: '', page: 1 });
-    void this.load(hasSwitched);
+    void this.load({ keepsNotice: hasSwitched });
   }
 
   private allow(): void {
@@ -269,14 +271,14 @@ export class SettlementVM extends ProviderListener {
     } else this.change({ groupNo: halls[0]?.group_no ?? '', windowID: '', page: 1, revision: '' });
   }
 
-  /** Why only one's own money is shown by now has to stay beside it, or nobody could read it. */
-  private async load(keepsNotice = false): Promise<void> {
+  /** `keepsNotice`: why only one's own money is shown by now has to stay beside it, or nobody could read it. */
+  private async load({ keepsNotice = false, keepsShown = false } = {}): Promise<void> {
     const { context, repository } = this;
     const { groupNo, windowID, cycle, scope, page, revision } = context;
-    this.settlement = undefined;
     this.settlementRead.drop();
-    this.settlementRead.error = '';
-    if (this.blocked || !groupNo || !this.isAskable) {
+    const isReadable = !this.blocked && groupNo !== '' && this.isAskable;
+    if (!keepsShown || !isReadable) this.settlement = undefined;
+    if (!isReadable) {
       this.notifyListener();
       return;
     }
@@ -293,6 +295,7 @@ export class SettlementVM extends ProviderListener {
         if (!keepsNotice) this.notice = '';
       },
       (failure) => {
+        this.settlement = undefined;
         ({ status, message } = HallApiError.from(failure));
         return message || '无法加载人民币计算结果';
       },
