@@ -15,6 +15,7 @@ dayjs.locale('zh-cn');
 const button = { autoInsertSpace: false };
 const tabs = { indicator: { size: 18 } };
 const modal = { closeIcon: <Icon name="close" size={18} /> };
+const select = { suffixIcon: <Icon name="down" size={14} /> };
 const wave = { disabled: true };
 
 /** Language and theme of the kit. Wraps every React root of the page; a change of theme keeps its children. */
@@ -27,6 +28,7 @@ export function KitProvider({ children }: { children: ReactNode }) {
       button={button}
       tabs={tabs}
       modal={modal}
+      select={select}
       wave={wave}
     >
       {children}

@@ -1,4 +1,4 @@
-import { Button } from 'antd';
+import { ListItemButton } from '../../../base/Components/List/ListItemButton';
 import { HALL_GUIDE_OPEN_EVENT } from '../../../base/Hall/HallEvents';
 import type { RouteContext } from '../../../base/Service/Route';
 import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
@@ -9,9 +9,5 @@ export function GuideRow({ context }: { context: RouteContext }) {
   const open = () => {
     if (groupNo) window.dispatchEvent(new CustomEvent(HALL_GUIDE_OPEN_EVENT, { detail: { groupNo } }));
   };
-  return (
-    <Button block onClick={open}>
-      操作引导
-    </Button>
-  );
+  return <ListItemButton title="操作引导" onClick={open} />;
 }
