@@ -109,7 +109,7 @@ function Waiting({ store, state }: StoreProps) {
   } else if (error) {
     message = (
       <HallInlineMessage type="error" actionTitle="重试" onAction={reload}>
-        {error.message}
+        {hallErrorText(error)}
       </HallInlineMessage>
     );
   }
@@ -176,7 +176,7 @@ function LineupMode(props: StoreProps & CompleteProps) {
           actionTitle="刷新"
           onAction={() => void store.reloadAll().catch(() => {})}
         >
-          {error.message}
+          {hallErrorText(error)}
         </HallInlineMessage>
       )}
     </>
