@@ -479,3 +479,52 @@ test('the announcement above the chat is edited in place, and never stored twice
   await expect(dialog.getByText('明晚八点')).toBeVisible();
   expect(writes(corvale, `groups/${groupNo}`)).toHaveLength(2);
 });
+
+test('the keyboard alone runs the settings: it stays at its switch, and comes back from every editor', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('阿鹿');
+  await openChat(page, hall);
+  const strip = page.getByRole('button', { name: '查看群公告' });
+  await strip.press('Enter');
+  await page.getByRole('button', { name: '编辑群公告' }).press('Enter');
+  await expect(page.getByRole('textbox', { name: '群公告内容' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: '编辑群公告' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(strip).toBeFocused();
+
+  await header(page).getByRole('button', { name: '设置' }).press('Enter');
+  const button = (name: string) => panel(page).getByRole('button', { name, exact: true });
+  for (const name of ['麦序基本设置', '发麦&插队规则', '置顶卡设置', '报备统计设置']) {
+    await button(name).press('Enter');
+  }
+  for (const name of ['消息免打扰', '进群提醒', '打指定人']) {
+    const before = await toggle(page, name).isChecked();
+    await toggle(page, name).press('Space');
+    await expect(toggle(page, name)).toBeChecked({ checked: !before });
+    await expect(toggle(page, name)).toBeFocused();
+  }
+
+  await button('编辑新人置顶').press('Enter');
+  await page.getByRole('button', { name: '查看置顶卡皮肤' }).press('Enter');
+  await page.getByRole('button', { name: '预览晨雾' }).press('Enter');
+  const closed = ['预览晨雾', '查看置顶卡皮肤', '编辑新人置顶'];
+  for (const [index, opener] of closed.entries()) {
+    await expect(page.getByRole('dialog')).toHaveCount(closed.length - index);
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('button', { name: opener, exact: true })).toBeFocused();
+  }
+
+  await button('添加').last().press('Enter');
+  await expect(page.getByRole('textbox', { name: '统计名' })).toBeFocused();
+  await page.keyboard.type('夜宵');
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).press('Enter');
+  await expect(button('添加').last()).toBeFocused();
+  await button('删除夜宵').press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: '确认' }).press('Enter');
+  await expect(button('删除夜宵')).toHaveCount(0);
+  // What had the focus is gone: the keyboard goes on beside it, not from the top of the page.
+  await page.keyboard.press('Tab');
+  await expect(panel(page).locator(':focus')).toBeVisible();
+});

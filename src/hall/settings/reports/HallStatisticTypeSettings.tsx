@@ -75,15 +75,14 @@ export function HallStatisticTypeSettings(props: HallStatisticTypeSettingsProps)
       () => onUpdate(type_id, { enabled: true }, value.version, version),
       `已恢复“${name}”`,
     );
-  const remove = async ({ type_id, name, version }: HallStatisticType) => {
-    const agreed = await dialog.confirm({
+  const remove = ({ type_id, name, version }: HallStatisticType) =>
+    dialog.confirm({
       title: '删除报备统计',
       content: `确认删除“${name}”吗？已有历史统计不会物理删除。`,
       okText: '确认',
       danger: true,
+      onOk: () => run(`delete:${type_id}`, () => onDelete(type_id, value.version, version)),
     });
-    if (agreed) await run(`delete:${type_id}`, () => onDelete(type_id, value.version, version));
-  };
 
   return (
     <>

@@ -66,16 +66,14 @@ export function HallTopCardSection(props: HallTopCardSectionProps) {
     setDraft(topCardTypeDraft(type, weights[0] ?? ''));
     setOpened({ type, baseVersion: version });
   };
-  const remove = async ({ type_id, name, version: itemVersion }: HallTopCardType) => {
-    const agreed = await dialog.confirm({
+  const remove = ({ type_id, name, version: itemVersion }: HallTopCardType) =>
+    dialog.confirm({
       title: '删除置顶卡',
       content: `确认删除“${name}”吗？已有历史数据不会物理删除。`,
       okText: '确认',
       danger: true,
+      onOk: () => run(`delete:${type_id}`, () => onDeleteType(type_id, version, itemVersion)).catch(() => {}),
     });
-    if (!agreed) return;
-    await run(`delete:${type_id}`, () => onDeleteType(type_id, version, itemVersion)).catch(() => {});
-  };
 
   const canSave = opened !== undefined && isTopCardDraftValid(draft, weights, options, opened.type);
   const save = async () => {
