@@ -1,5 +1,5 @@
 import { Modal } from 'antd';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { focusable } from '../../../base/Components/Layer/holdTab';
 import type { IconName } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
@@ -35,6 +35,7 @@ const unseenMask = { mask: { background: 'transparent' } };
 export function HallModal(props: HallModalProps) {
   const { title, width = 434, back, extra, closable = true, maskClosable = true, mask = true } = props;
   const { busy = false, className = '', footer, onClose, children } = props;
+  const id = useId();
   const heading = useRef<HTMLHeadingElement>(null);
   useFocusReturn();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new title tells that other content has come
@@ -57,7 +58,16 @@ export function HallModal(props: HallModalProps) {
       title={
         <>
           {back && <IconButton icon="back" iconSize={18} small disabled={busy} {...back} />}
-          <h2 ref={heading}>{title}</h2>
+          <h2
+            id={id}
+            ref={(element) => {
+              heading.current = element;
+              // The kit would name the dialog after all that stands in its head, buttons too.
+              element?.closest('[role="dialog"]')?.setAttribute('aria-labelledby', id);
+            }}
+          >
+            {title}
+          </h2>
           {extra}
           {closable && (
             <IconButton icon="close" iconSize={18} label={`关闭${title}`} disabled={busy} onClick={onClose} />
