@@ -242,6 +242,18 @@ describe('the recharge journal', () => {
     expect(orders.size).toBe(3);
   });
 
+  it('leaves the journal to the window that has ordered last', async () => {
+    const first = open();
+    await first.start(tier('1'));
+    const second = open();
+    await second.restore();
+    const order = await second.start(tier('2'));
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(first.getSnapshot().order?.status).toBe('canceled');
+    first.markTerminalNotified();
+    expect((await open().restore()).order).toEqual(order);
+  });
+
   it('shows the order for what was chosen last, however fast', async () => {
     const items = ['1', '2'].map((sku_no) => ({ sku_no }) as RechargeSKU);
     const client = {

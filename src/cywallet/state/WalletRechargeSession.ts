@@ -146,7 +146,7 @@ export class WalletRechargeSession {
     this.snapshot = isReused
       ? { intent: attempt, order, loading: true, terminalNotified }
       : { ...idle, intent: attempt, loading: true };
-    if (!this.persist()) {
+    if (!this.persist(true)) {
       this.settle({ error: storageUnavailable() });
       return undefined;
     }
@@ -252,7 +252,7 @@ export class WalletRechargeSession {
 
   /** Nothing was ordered, so nothing stands in the way of another attempt. */
   private forget(error: WalletApiError): void {
-    this.options.storage.removeItem(walletRechargeSessionKey(this.accountUID));
+    if (!this.isOvertaken) this.options.storage.removeItem(walletRechargeSessionKey(this.accountUID));
     this.change({ ...idle, error });
   }
 
@@ -292,11 +292,21 @@ export class WalletRechargeSession {
     this.change(idle);
   }
 
+  /** Another window has begun an attempt since, and finds it in the journal after a reload. */
+  private get isOvertaken(): boolean {
+    try {
+      const record = readRecord(this.options.storage.getItem(walletRechargeSessionKey(this.accountUID)));
+      return !!record && record.intent?.requestId !== this.snapshot.intent?.requestId;
+    } catch {
+      return false;
+    }
+  }
+
   /** Whether the journal now holds the attempt. */
-  private persist(): boolean {
+  private persist(isStart = false): boolean {
     const { intent, order, terminalNotified } = this.snapshot;
     if (this.disposed || !this.accountUID || !intent) return false;
-    if (this.options.getAccountUID() !== this.accountUID) return false;
+    if (this.options.getAccountUID() !== this.accountUID || (!isStart && this.isOvertaken)) return false;
     const key = walletRechargeSessionKey(this.accountUID);
     const record = JSON.stringify({ version: 2, intent, orderNo: order?.order_no, terminalNotified });
     try {
