@@ -1,5 +1,5 @@
 import { Switch } from 'antd';
-import { Component, type CSSProperties, createRef } from 'react';
+import { Component, type CSSProperties } from 'react';
 import './list.css';
 
 export interface ListItemSwitchProps {
@@ -18,7 +18,6 @@ export class ListItemSwitch extends Component<ListItemSwitchProps, { loading: bo
   override state = { loading: false };
   /** The state's value without the delay until the next drawing, so that a double click asks once. */
   private busy = false;
-  private readonly button = createRef<HTMLButtonElement>();
 
   get loading(): boolean {
     return this.busy;
@@ -34,12 +33,6 @@ export class ListItemSwitch extends Component<ListItemSwitchProps, { loading: bo
     onCheck?.(!checked, this);
   };
 
-  override componentDidUpdate(_: ListItemSwitchProps, before: { loading: boolean }) {
-    // The kit disables it while it loads, and so it loses the focus.
-    const isLost = document.activeElement === document.body;
-    if (before.loading && !this.state.loading && isLost) this.button.current?.focus({ preventScroll: true });
-  }
-
   override render() {
     const { title, subTitle, checked, disabled, style } = this.props;
     const loading = this.state.loading || !!this.props.loading;
@@ -53,13 +46,7 @@ export class ListItemSwitch extends Component<ListItemSwitchProps, { loading: bo
         onClick={this.toggle}
       >
         <span className="zr-list-item-title is-wide">{title}</span>
-        <Switch
-          ref={this.button}
-          checked={!!checked}
-          loading={loading}
-          disabled={disabled}
-          aria-label={title}
-        />
+        <Switch checked={!!checked} loading={loading} disabled={disabled} aria-label={title} />
       </div>
     );
   }

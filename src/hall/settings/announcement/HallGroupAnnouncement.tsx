@@ -117,11 +117,8 @@ interface EditorProps extends Notice {
 function Editor({ text, notice, busy, warning, write, stopEditing, save, editButton }: EditorProps) {
   const disabled = busy || warning !== '' || !notice.canEdit;
   const area = useRef<HTMLTextAreaElement>(null);
-  // It takes the place of the button that opened it, and the other way round: the keyboard goes along. So it does
-  // after a failure, since nothing keeps the focus while it is being stored.
-  useEffect(() => {
-    if (!disabled && document.activeElement === document.body) area.current?.focus();
-  }, [disabled]);
+  // It takes the place of the button that opened it, and the other way round: the keyboard goes along.
+  useEffect(() => area.current?.focus(), []);
   useEffect(() => () => editButton.current?.focus(), [editButton]);
   return (
     <>
