@@ -187,6 +187,7 @@ export function MentionBox({ ref, members, onEnter, onEmptied }: MentionBoxProps
       </div>
       <textarea
         ref={box}
+        aria-label="输入消息"
         placeholder="请输入消息..."
         title="按 Enter 发送，按 Ctrl + Enter 换行"
         aria-autocomplete="list"
