@@ -257,7 +257,10 @@ test('without an answer the list says so and asks again', async ({ corvale }) =>
 test('the keyboard goes through the list, opens a chat, and its settings', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   await expect(chat(page, '临川')).toBeVisible();
-  await page.getByRole('tab', { name: '排档收藏' }).focus();
+  await page.getByRole('tab', { name: '全部' }).focus();
+  await page.keyboard.press('ArrowRight');
+  await expect(page.getByRole('tab', { name: '单聊' })).toBeFocused();
+  await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Tab');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('ArrowDown');

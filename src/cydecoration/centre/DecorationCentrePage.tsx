@@ -1,4 +1,5 @@
 import { Button } from 'antd';
+import { moveAlong } from '../../base/Components/ContextMenus/moveAlong';
 import { Icon } from '../../base/Components/Look/Icon';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
@@ -10,7 +11,6 @@ import {
   walletRechargeSessionFor,
 } from '../../cywallet/shared';
 import { CoinPage } from '../../cywallet/views/CoinPage';
-import { moveAlong } from '../../cywallet/views/moveAlong';
 import { type DecorationApiClient, sharedDecorationApiClient } from '../api/DecorationApiClient';
 import { DecorationCatalogGrid } from './DecorationCatalogGrid';
 import { type CentreView, DecorationCentreVM } from './DecorationCentreVM';

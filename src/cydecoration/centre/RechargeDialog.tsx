@@ -1,5 +1,6 @@
 import { Button, QRCode } from 'antd';
 import { useEffect, useRef, useState } from 'react';
+import { moveAlong } from '../../base/Components/ContextMenus/moveAlong';
 import { Checkbox } from '../../base/Components/Form/Checkbox';
 import { Capsules, Failed } from '../../base/Components/Look/States';
 import { useModel } from '../../base/Service/useModel';
@@ -8,7 +9,6 @@ import { isRechargeOrderPending } from '../../cywallet/model/order';
 import type { RechargeChannel, RechargeOrder, WalletOverview } from '../../cywallet/model/records';
 import type { WalletRechargeSession } from '../../cywallet/state/WalletRechargeSession';
 import { ChannelMark } from '../../cywallet/views/ChannelMark';
-import { moveAlong } from '../../cywallet/views/moveAlong';
 import { useHeldFocus } from '../../cywallet/views/useHeldFocus';
 import { DecorationModal } from './DecorationModal';
 import { RechargeTiers, useRechargeTiers } from './RechargeTiers';

@@ -1,5 +1,6 @@
 import { Button, QRCode } from 'antd';
 import { type ReactNode, useEffect, useState } from 'react';
+import { moveAlong } from '../../base/Components/ContextMenus/moveAlong';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
 import { Empty, Loading } from '../../base/Components/Look/States';
 import { displayAmount, isPositiveMoney } from '../../base/Utils/money';
@@ -10,7 +11,6 @@ import { tierPrice } from '../model/prices';
 import type { RechargeChannel, RechargeOrder } from '../model/records';
 import { AgreementLink } from './AgreementLink';
 import { ChannelMark } from './ChannelMark';
-import { moveAlong } from './moveAlong';
 import { PaymentDetailDialog } from './PaymentDetailDialog';
 import type { WalletPageVM } from './WalletPageVM';
 import './confirmPane.css';

@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
+import { moveAlong } from '../../base/Components/ContextMenus/moveAlong';
 import { isComposing } from '../../base/Utils/isComposing';
 import { displayAmount, isPositiveMoney, validateCustomRechargeAmount } from '../../base/Utils/money';
 import { coinsFor, tierPrice } from '../model/prices';
 import type { RechargeSKUList } from '../model/records';
 import type { RechargeSelection } from '../model/selection';
 import { CoinIcon } from './CoinIcon';
-import { moveAlong } from './moveAlong';
 import './tierGrid.css';
 
 interface TierGridProps {

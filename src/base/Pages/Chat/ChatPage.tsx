@@ -1,4 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react';
+import { moveAlong } from '../../Components/ContextMenus/moveAlong';
 import { ConversationList } from '../../Components/ConversationList/ConversationList';
 import { GlobalSearch } from '../../Components/GlobalSearch/GlobalSearch';
 import { Icon } from '../../Components/Look/Icon';
@@ -60,13 +61,14 @@ function ChatPane({ vm }: { vm: ChatVM }) {
   );
 
   const filterTabs = (
-    <div className="zr-chat-tabs" role="tablist">
+    <div className="zr-chat-tabs" role="tablist" aria-label="会话分类" onKeyDown={moveAlong}>
       {tabs.map(({ id, title }) => (
         <button
           key={id}
           type="button"
           role="tab"
           aria-selected={id === filter}
+          tabIndex={id === filter ? 0 : -1}
           className={id === filter ? 'zr-chat-tab selected' : 'zr-chat-tab'}
           onClick={() => setFilter(id)}
         >

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
-import { moveInMenu } from '../../base/Components/ContextMenus/moveInMenu';
+import { moveInMenu } from './moveInMenu';
 
 /** For `onKeyDown` of a row of buttons: arrow keys lead from one to the next, and press none. */
 export function moveAlong(event: KeyboardEvent<HTMLElement>): void {
