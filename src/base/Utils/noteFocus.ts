@@ -1,5 +1,3 @@
-import { afterPaint } from './afterPaint';
-
 const RECEIVES = 'a[href], :is(button, input, textarea):not(:disabled), [tabindex]';
 
 /**
@@ -28,11 +26,12 @@ export function noteFocus(): () => void {
   };
 }
 
-/** Does what may take the element with the focus away, at once or late. */
+/** Does what takes the element with the focus away, such as a row: the next one gets it. */
 export async function keepingFocus(work: () => unknown): Promise<void> {
   const refocus = noteFocus();
   await work();
-  afterPaint(refocus);
+  // Once it is drawn, and before whatever stands around it would take the focus.
+  setTimeout(refocus);
 }
 
 function receiver(element: Element): HTMLElement | null {

@@ -146,14 +146,14 @@ function Content({ vm }: { vm: PublisherVM }) {
         accept={PICTURE_TYPES}
         multiple
         disabled={isOff}
-        onChoose={(files) => keepingFocus(() => vm.addPictures(files))}
+        onChoose={(files) => vm.addPictures(files)}
       />
       <FileChooser
         chooser={film}
         label="选择视频"
         accept="video/mp4"
         disabled={isOff}
-        onChoose={([file]) => keepingFocus(() => vm.addFilm(file))}
+        onChoose={([file]) => vm.addFilm(file)}
       />
       <MomentsPeoplePicker
         open={!!vm.picker}
