@@ -74,6 +74,41 @@ test('whoever is taken out of the group sees its lineup no longer', async ({ cor
   await expect(page.getByText('将 你 移出了群聊').last()).toBeVisible();
 });
 
+test('a place is taken and given up without a pointer', async ({ corvale }) => {
+  const page = await openHall(corvale, '知夏');
+  const button = (name: string) => lineup(page).getByRole('button', { name, exact: true });
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await button('任务值').focus();
+  await press('Enter');
+  await expect(page.getByRole('radio', { name: '1.0', exact: true })).toBeFocused();
+  await press('ArrowRight', 'Tab', 'Tab', 'Enter');
+  await expect(button('任务值')).toBeFocused();
+  await press('Tab', 'Enter');
+  await expect(places(page).filter({ hasText: '知夏' })).toContainText('2.0');
+
+  // The button that was pressed has gone.
+  await expect(button('取消排麦')).toBeEnabled();
+  await press('Tab');
+  await expect(button('更多排麦操作')).toBeFocused();
+  await press('Enter');
+  await expect(page.getByRole('menuitem', { name: '代排' })).toBeFocused();
+  await press('ArrowDown', 'Enter');
+  const picker = page.getByRole('dialog', { name: '选择主播' });
+  await expect(picker.getByRole('button', { name: '关闭选择主播' })).toBeFocused();
+  await press('Escape');
+  await expect(button('更多排麦操作')).toBeFocused();
+
+  await press('Tab', 'Enter');
+  await expect(page.getByRole('button', { name: '确认' })).toBeFocused();
+  await press('Enter');
+  await expect(page.getByText('麦序已取消')).toBeVisible();
+  await expect(button('普通排档')).toBeEnabled();
+  await press('Tab');
+  await expect(button('更多排麦操作')).toBeFocused();
+});
+
 test('a hidden panel opens by itself when sign-up does, and only then', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const panel = page.locator('.zr-hall-chat-header');

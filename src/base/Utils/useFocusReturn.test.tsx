@@ -9,7 +9,7 @@ function Dialog({ name }: { name: string }) {
   return <button type="button">{name}</button>;
 }
 
-test('the focus goes back to what opened a dialog, also through one whose place another took', () => {
+test('the focus goes back to what opened a dialog, also through one whose place another took, or once it can', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   const draw = (...dialogs: string[]) =>
@@ -38,5 +38,15 @@ test('the focus goes back to what opened a dialog, also through one whose place 
   expect(focused()).toBe('选值');
   draw();
   expect(focused()).toBe('开');
+
+  const opener = document.querySelector('button')!;
+  opener.parentElement!.tabIndex = -1;
+  draw('写入');
+  focus('写入');
+  opener.disabled = true;
+  draw();
+  expect(document.activeElement).toBe(opener.parentElement);
+  opener.disabled = false;
+  await vi.waitFor(() => expect(document.activeElement).toBe(opener));
   act(() => root.unmount());
 });

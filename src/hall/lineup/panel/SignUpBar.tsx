@@ -38,7 +38,7 @@ export function SignUpBar({ vm }: LineupProps) {
     };
   });
   return (
-    <footer className="zr-hall-lineup-signup">
+    <footer className="zr-hall-lineup-signup" tabIndex={-1}>
       <div className="zr-hall-lineup-signup-row">
         <MoreMenu vm={vm} />
         {own ? <OwnPlace vm={vm} own={own} text={text} standby={standby} /> : <Joining vm={vm} />}

@@ -32,7 +32,7 @@ export function SlotList({ vm }: LineupProps) {
   const entries = inLineupOrder(members);
   const free = serving ? 0 : Math.max(0, most - entries.length);
   return (
-    <section className="zr-hall-lineup-list" aria-label={title}>
+    <section className="zr-hall-lineup-list" aria-label={title} tabIndex={-1}>
       <h3>
         {title} <span>{entries.length}</span>
       </h3>

@@ -10,7 +10,7 @@ import type { LineupProps } from './LineupPanel';
 export function StandbyList({ vm }: LineupProps) {
   const entries = useModel(vm, ({ scene }) => scene.shown.standby);
   return (
-    <section className="zr-hall-lineup-list" aria-label="候选">
+    <section className="zr-hall-lineup-list" aria-label="候选" tabIndex={-1}>
       <h3>
         候选 <span>{entries.length}</span>
         <span className="zr-visually-hidden">主麦序出现空位后按顺序自动补位，共 {entries.length} 人</span>

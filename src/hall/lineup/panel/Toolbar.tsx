@@ -13,7 +13,7 @@ export function Toolbar({ vm }: LineupProps) {
     repair: !!cycle?.repair_close_at,
   }));
   return (
-    <div className="zr-hall-lineup-toolbar">
+    <div className="zr-hall-lineup-toolbar" tabIndex={-1}>
       <span className="zr-hall-lineup-metric" title="当前麦序截止时间">
         麦序 <b>{close}</b>
       </span>

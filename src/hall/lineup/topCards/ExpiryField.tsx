@@ -1,5 +1,6 @@
 import { Button } from 'antd';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { holdTab } from '../../../base/Components/Layer/holdTab';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import {
@@ -26,6 +27,15 @@ interface ExpiryFieldProps {
 /** The day on which something ends. A picked day counts once it is confirmed. */
 export function ExpiryField({ value, disabled, onChange, onOpenChange }: ExpiryFieldProps) {
   const menu = useMenu<HTMLSpanElement>(onOpenChange);
+  const { open, menuRef } = menu;
+  useEffect(() => {
+    const calendar = menuRef.current;
+    if (!open || !calendar) return;
+    calendar.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
+    const typed = (event: KeyboardEvent) => holdTab(event, calendar);
+    calendar.addEventListener('keydown', typed);
+    return () => calendar.removeEventListener('keydown', typed);
+  }, [open, menuRef]);
   const [pending, setPending] = useState('');
   const show = () => {
     setPending(value);
@@ -35,7 +45,7 @@ export function ExpiryField({ value, disabled, onChange, onOpenChange }: ExpiryF
     <span ref={menu.anchorRef} className="zr-hall-expiry">
       <input
         readOnly
-        value={menu.open ? pending : value}
+        value={open ? pending : value}
         placeholder="请选择日期"
         aria-label="置顶卡到期时间"
         aria-haspopup="dialog"
@@ -60,10 +70,10 @@ export function ExpiryField({ value, disabled, onChange, onOpenChange }: ExpiryF
       ) : (
         <Icon name="calendar" size={16} />
       )}
-      {menu.open && (
+      {open && (
         <HallPortalMenu
           anchorRef={menu.anchorRef}
-          menuRef={menu.menuRef}
+          menuRef={menuRef}
           className="zr-hall-expiry-calendar"
           role="dialog"
           ariaLabel="选择时间"
@@ -97,6 +107,7 @@ function Calendar({ date, onPick }: { date: string; onPick: (date: string) => vo
   const [month, setMonth] = useState(() => calendarMonthOf(date));
   const [year, number] = month.split('-').map(Number);
   const today = shanghaiToday();
+  const stop = dayToStopAt(date || today, month);
   // The grid begins on Sundays, weeks here on Mondays: a month that begins on a Sunday needs the week before.
   const [first] = buildMonthGrid(month);
   const start = addShanghaiDays(first.value, first.inMonth ? -6 : 1);
@@ -134,7 +145,7 @@ function Calendar({ date, onPick }: { date: string; onPick: (date: string) => vo
             type="button"
             aria-label={day}
             aria-pressed={day === date}
-            tabIndex={day === dayToStopAt(date, month) ? 0 : -1}
+            tabIndex={day === stop ? 0 : -1}
             className={day.startsWith(month) ? '' : 'is-outside'}
             onClick={() => onPick(day)}
           >
