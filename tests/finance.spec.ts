@@ -429,6 +429,25 @@ test('rules stay in their place while they are read again, and the focus stays n
   await expect(page.getByRole('button', { name: '收起收光福利' })).toBeFocused();
 });
 
+test('what is saved once more after its answer was lost is saved once', async ({ corvale }) => {
+  const page = await open(corvale, '江晚', '福利规则');
+  const loseThenRepeat = async (path: string, button: string) => {
+    const lost = corvale.control!.next(path, 'lose');
+    await page.getByRole('button', { name: button }).click();
+    await lost.matched;
+    await page.getByRole('button', { name: button }).click();
+  };
+  await page.getByRole('button', { name: '编辑麦序时薪' }).click();
+  await page.getByLabel('结算值').fill('X*11');
+  await loseThenRepeat(`PUT hall/groups/${EVENING}/benefit-rules`, '确认');
+  await expect(page.getByText('福利规则已更新')).toBeVisible();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await loseThenRepeat('benefit-rule-templates', '保存模板');
+  await expect(page.getByText('模板保存成功')).toBeVisible();
+  const library = `hall/groups/${EVENING}/benefit-rule-source-library`;
+  expect(await corvale.request('江晚', 'GET', library)).toMatchObject({ personal_templates: [{}] });
+});
+
 test('a removed calculation is named, and what the page does not know of a rule stays', async ({
   corvale,
 }) => {

@@ -265,8 +265,9 @@ const ChoiceField = ({
   ...labelled
 }: RuleFieldProps & { entries: readonly OptionEntry[] }) => (
   <Labelled {...labelled}>
-    {({ messageId }) => (
+    {({ id, messageId }) => (
       <HallSelect
+        buttonId={id}
         ariaLabel={labelled.label}
         variant="form"
         value={value}
@@ -298,8 +299,9 @@ function WindowFields({ kind, shown, entries, hours, error, disabled, onChoose, 
     <div className="zr-rule-window is-wide">
       <strong>资格窗口配置</strong>
       <Labelled label="资格窗口">
-        {() => (
+        {({ id }) => (
           <HallSelect
+            buttonId={id}
             ariaLabel="资格窗口"
             variant="form"
             placeholder="请选择资格窗口"

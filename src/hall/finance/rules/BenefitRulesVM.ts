@@ -8,7 +8,7 @@ import { HallApiError } from '../../core/api/HallApiError';
 import { listHalls } from '../../core/listHalls';
 import type { BenefitRule, BenefitRuleOptions, BenefitRuleSet } from '../../core/records/benefitRules';
 import type { DataCenterGroup, MetricDefinition } from '../../core/records/dataCenter';
-import { createHallRequestId } from '../../core/requestIds';
+import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import { subscribeHallGroupChanges } from '../../core/signals';
 import { compareHallVersions } from '../../core/versions';
 import { validateBenefitRule, validateBenefitRuleSet } from '../ruleChecks';
@@ -51,6 +51,7 @@ export class BenefitRulesVM extends ProviderListener {
 
   /** Another number: another hall, or the page has gone. Answers to earlier questions count for nothing. */
   epoch = 0;
+  private attempt?: HallRequestAttempt;
   private refreshPending = false;
   private timer?: ReturnType<typeof setTimeout>;
   /** Counts questions about rules; permissions only ever come from the latest of them that was answered. */
@@ -366,20 +367,28 @@ export class BenefitRulesVM extends ProviderListener {
     this.notifyListener();
   };
 
-  /** One write at a time; its answer counts as long as the same hall is shown. */
+  /**
+   * One write at a time; its answer counts as long as the same hall is shown. `content` is all that it says: sent
+   * again after no answer came, it happens once.
+   */
   async write<Answer>(
-    ask: () => Promise<Answer>,
+    content: unknown[],
+    ask: (requestId: string) => Promise<Answer>,
     take: (answer: Answer, question: number) => void,
     fail: (failure: unknown) => unknown,
   ): Promise<void> {
     const { epoch } = this;
     const question = ++this.asked;
+    this.attempt = attemptFor(this.attempt, JSON.stringify(content));
     this.submitting = true;
     this.notifyListener();
     try {
-      const answer = await ask();
+      const answer = await ask(this.attempt.requestId);
+      this.attempt = undefined;
       if (epoch === this.epoch) take(answer, question);
     } catch (failure) {
+      const { status } = HallApiError.from(failure);
+      if (status >= 400 && status < 500) this.attempt = undefined;
       if (epoch === this.epoch) await fail(failure);
     }
     if (epoch !== this.epoch) return;
@@ -399,7 +408,8 @@ export class BenefitRulesVM extends ProviderListener {
     const ordered = rules.map((rule, index) => ({ ...rule, sort_order: index }));
     const version = baseVersion ?? ruleSet.version;
     await this.write(
-      () => this.repository.replaceBenefitRules(groupNo, version, ordered, createHallRequestId(), removals),
+      [groupNo, version, ordered],
+      (requestId) => this.repository.replaceBenefitRules(groupNo, version, ordered, requestId, removals),
       (saved, question) => {
         this.take(saved, question);
         this.editor = undefined;

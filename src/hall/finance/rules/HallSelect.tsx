@@ -9,6 +9,8 @@ import './hallSelect.css';
 
 interface HallSelectProps {
   ariaLabel: string;
+  /** Of the button, for the label that stands beside it. */
+  buttonId?: string;
   value: string;
   options: readonly OptionEntry[];
   disabled?: boolean;
@@ -27,7 +29,7 @@ let selectCounter = 0;
 /** A list to choose from that no dialog and no scrolling box cuts off. The focus stays on its button. */
 export function HallSelect(props: HallSelectProps) {
   const { ariaLabel, value, options, disabled = false, variant = 'filter', menuClassName = '' } = props;
-  const { placeholder = '请选择', invalid = false, errorId, onBlur, onChange } = props;
+  const { placeholder = '请选择', invalid = false, buttonId, errorId, onBlur, onChange } = props;
   const [id] = useState(() => `zr-hall-benefit-select-${++selectCounter}`);
   const [open, setOpen] = useState(false);
   const [active, setActive] = useState(0);
@@ -84,6 +86,7 @@ export function HallSelect(props: HallSelectProps) {
     <div className={`zr-hall-benefit-select ${names}`}>
       <button
         ref={button}
+        id={buttonId}
         type="button"
         role="combobox"
         aria-label={ariaLabel}

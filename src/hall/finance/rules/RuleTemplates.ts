@@ -12,7 +12,6 @@ import type {
 } from '../../core/records/benefitRules';
 import { HallErrorCode } from '../../core/records/common';
 import type { MetricDefinition } from '../../core/records/dataCenter';
-import { createHallRequestId } from '../../core/requestIds';
 import { validateBenefitRule, validateBenefitRuleSet } from '../ruleChecks';
 import { normalizeBenefitRule } from '../ruleModel';
 import { benefitRuleErrorText, benefitSourceErrorText } from './errorTexts';
@@ -28,7 +27,8 @@ interface TemplatePage {
   readonly canEdit: boolean;
   readonly submitting: boolean;
   write<Answer>(
-    ask: () => Promise<Answer>,
+    content: unknown[],
+    ask: (requestId: string) => Promise<Answer>,
     take: (answer: Answer, question: number) => void,
     fail: (failure: unknown) => unknown,
   ): Promise<void>;
@@ -188,11 +188,11 @@ export class RuleTemplates {
     const application = {
       options_version: options.options_version,
       base_version: ruleSet.version,
-      request_id: createHallRequestId(),
       source: { type, id, version },
     };
     await page.write(
-      () => page.repository.applyBenefitRuleSource(groupNo, application),
+      [groupNo, application],
+      (request_id) => page.repository.applyBenefitRuleSource(groupNo, { ...application, request_id }),
       (applied, question) => {
         page.take(applied, question);
         this.reset();
@@ -227,13 +227,9 @@ export class RuleTemplates {
     const { ruleSet, groupNo, options } = page;
     if (!ruleSet?.permissions.can_manage_templates || page.submitting || ruleSet.rules.length === 0) return;
     await page.write(
-      () =>
-        page.repository.saveBenefitRuleTemplate(
-          groupNo,
-          ruleSet.version,
-          options.options_version,
-          createHallRequestId(),
-        ),
+      [groupNo, ruleSet.version],
+      (requestId) =>
+        page.repository.saveBenefitRuleTemplate(groupNo, ruleSet.version, options.options_version, requestId),
       ({ source_group_name: name }) => toast.success(`“${name ?? ''}”模板保存成功`),
       (failure) => {
         toast.error(benefitRuleErrorText(failure));
