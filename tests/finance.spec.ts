@@ -299,6 +299,14 @@ test('amounts of any size stay exact, and those below zero grow to the left', as
   expect(Math.abs(below!.x + below!.width - above!.x)).toBeLessThan(1);
 });
 
+test('halls that could not be read are asked for again', async ({ corvale }) => {
+  corvale.control!.next('GET hall/data-center/groups', 'lose');
+  const page = await open(corvale, '江晚', '财务中心');
+  await expect(page.getByText('当前报表未能加载，请重新查询')).toBeVisible();
+  await page.getByRole('button', { name: '重试' }).click();
+  await expect(page.getByText('查看明细').first()).toBeVisible();
+});
+
 test('a report is read without a pointer', async ({ corvale }) => {
   const page = await open(corvale, '江晚', '财务中心');
   const press = async (...keys: string[]) => {

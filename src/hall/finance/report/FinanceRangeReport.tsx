@@ -66,7 +66,7 @@ function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
         </>
       }
     >
-      {alert && <Failed inline message={alert} />}
+      {alert && <Failed inline message={alert} onRetry={hallsRead.error ? vm.loadHalls : undefined} />}
       {scope === 'all' && <OverviewCard vm={vm} />}
       <section className="zr-finance-card is-row">
         <span>厅名称</span>
@@ -220,7 +220,8 @@ function TrendCard({ vm }: { vm: FinanceReportVM }) {
   } else if (reportRead.loading || hallsRead.loading) {
     content = <Loading text="正在加载人民币范围报表…" />;
   } else {
-    const text = reportRead.error ? '当前报表未能加载，请重新查询' : '暂无可访问的厅';
+    const isFailed = reportRead.error || hallsRead.error || vm.halls.length > 0;
+    const text = isFailed ? '当前报表未能加载，请重新查询' : '暂无可访问的厅';
     content = (
       <p className="zr-finance-status" role="status">
         {text}

@@ -120,6 +120,21 @@ export class FinanceReportVM extends ProviderListener {
     return this.halls.find((hall) => hall.group_no === groupNo)?.name || groupNo;
   }
 
+  readonly loadHalls = async () => {
+    await this.hallsRead.run(
+      () => listHalls(this.repository, this.scope, '厅列表数量超出当前查询范围，请缩小选择后重试'),
+      (halls) => {
+        // A page that was come back to stays the one that is asked for.
+        this.invalidate({ keepPage: true });
+        this.halls = halls;
+        const wanted = halls.find((hall) => hall.group_no === this.initial.selectedHall);
+        this.hall = (wanted ?? halls[0])?.group_no ?? '';
+      },
+      financeReportErrorText,
+    );
+    if (!this.hallsRead.loading) this.loadChanged();
+  };
+
   selectScope(scope: DataScope): void {
     if (scope === this.scope) return;
     this.invalidate();
@@ -197,21 +212,6 @@ export class FinanceReportVM extends ProviderListener {
     this.reportRead.error = this.exportRead.error;
     this.failReport(status);
   };
-
-  private async loadHalls(): Promise<void> {
-    await this.hallsRead.run(
-      () => listHalls(this.repository, this.scope, '厅列表数量超出当前查询范围，请缩小选择后重试'),
-      (halls) => {
-        // A page that was come back to stays the one that is asked for.
-        this.invalidate({ keepPage: true });
-        this.halls = halls;
-        const wanted = halls.find((hall) => hall.group_no === this.initial.selectedHall);
-        this.hall = (wanted ?? halls[0])?.group_no ?? '';
-      },
-      financeReportErrorText,
-    );
-    if (!this.hallsRead.loading) this.loadChanged();
-  }
 
   /** Asks for whatever isn't the question that was asked last. */
   private loadChanged(): void {
