@@ -4,7 +4,7 @@ import { markMomentsFeedRead } from '../base/Service/MomentsPreferences';
 import { ProviderListener } from '../base/Service/Provider';
 import { ZRApp } from '../base/Service/ZRApp';
 import { toMomentsApiError } from './api/MomentsApiError';
-import { sharedMomentsRepository } from './api/MomentsRepository';
+import { PAGE_SIZE, sharedMomentsRepository } from './api/MomentsRepository';
 import { type MomentRecord, mergeMomentsByNo } from './model/records';
 import { renewTimeline, type Timeline } from './model/timeline';
 import { momentsUIStore } from './state/uiStore';
@@ -53,10 +53,14 @@ export class TimelineVM extends ProviderListener {
   }
 
   loadMore(): Promise<boolean> {
-    return this.read(this.timeline.pageIndex + 1, (page) => ({
-      ...page,
-      items: mergeMomentsByNo(this.items, page.items),
-    }));
+    const { pageIndex } = this.timeline;
+    // Where some were deleted, others have moved up, onto the page that was read last.
+    const isShort = this.items.length < pageIndex * PAGE_SIZE;
+    return this.read(
+      pageIndex + 1,
+      (page) => ({ ...page, items: mergeMomentsByNo(this.items, page.items) }),
+      isShort,
+    );
   }
 
   /** Repeats what has failed. */
@@ -90,10 +94,15 @@ export class TimelineVM extends ProviderListener {
     this.notifyListener();
   }
 
-  private read(pageIndex: number, merge: (page: Timeline) => Timeline): Promise<boolean> {
+  private read(pageIndex: number, merge: (page: Timeline) => Timeline, withLast = false): Promise<boolean> {
     this.readsMore = pageIndex > 1;
+    const list = (pageIndex: number) => sharedMomentsRepository.list({ pageIndex, uid: this.uid });
     return this.reading.run(
-      () => sharedMomentsRepository.list({ pageIndex, uid: this.uid }),
+      async () => {
+        const last = withLast ? (await list(pageIndex - 1)).items : [];
+        const page = await list(pageIndex);
+        return { ...page, items: [...last, ...page.items] };
+      },
       (page) => {
         this.timeline = merge(page);
         if (this.uid) return;
