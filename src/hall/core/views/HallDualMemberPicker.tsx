@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode, useCallback, useRef } from 'react';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
@@ -98,7 +98,7 @@ export function HallDualMemberPicker(props: HallDualMemberPickerProps) {
             const item = known.get(id) ?? { id, uid: '', name: '' };
             return (
               <li key={id} className={known.has(id) ? '' : 'is-unavailable'}>
-                <PickerAvatar item={item} />
+                <PickerAvatar uid={item.uid} name={pickerItemName(item)} />
                 <span className="zr-hall-dual-picker-name">{pickerItemName(item)}</span>
                 <IconButton
                   icon="close"
@@ -152,22 +152,24 @@ function Available(props: AvailableProps) {
   const visible = known.filter(({ name, uid, id }) =>
     [name, uid, id].some((text) => text.toLowerCase().includes(wanted)),
   );
+  const latest = useRef(props.onToggle);
+  latest.current = props.onToggle;
+  const toggle = useCallback((id: string) => latest.current(id), []);
   const entry = (item: HallMemberPickerItem) => {
     const selected = chosen.has(item.id);
     return (
-      <button
+      <Entry
         key={item.id}
-        type="button"
-        aria-pressed={selected}
-        aria-label={getToggleAriaLabel(item, selected)}
+        id={item.id}
+        uid={item.uid}
+        name={pickerItemName(item)}
+        label={getToggleAriaLabel(item, selected)}
         title={item.disabledReason || item.uid || item.id}
-        disabled={disabled || item.disabled}
-        onClick={() => props.onToggle(item.id)}
-      >
-        <PickerMark checked={selected} disabled={item.disabled} />
-        <PickerAvatar item={item} />
-        <span className="zr-hall-dual-picker-name">{pickerItemName(item)}</span>
-      </button>
+        selected={selected}
+        barred={!!item.disabled}
+        disabled={disabled || !!item.disabled}
+        onToggle={toggle}
+      />
     );
   };
 
@@ -211,13 +213,42 @@ function Available(props: AvailableProps) {
   );
 }
 
+interface EntryProps {
+  id: string;
+  uid: string;
+  name: string;
+  label: string;
+  title: string;
+  selected: boolean;
+  /** This one can't be chosen, whatever else goes on. */
+  barred: boolean;
+  disabled: boolean;
+  onToggle: (id: string) => void;
+}
+
+/** Thousands may be there, and a press changes one. */
+const Entry = memo(({ id, uid, name, label, title, selected, barred, disabled, onToggle }: EntryProps) => (
+  <button
+    type="button"
+    aria-pressed={selected}
+    aria-label={label}
+    title={title}
+    disabled={disabled}
+    onClick={() => onToggle(id)}
+  >
+    <PickerMark checked={selected} disabled={barred} />
+    <PickerAvatar uid={uid} name={name} />
+    <span className="zr-hall-dual-picker-name">{name}</span>
+  </button>
+));
+
 export function pickerItemName({ name, uid, id }: HallMemberPickerItem): string {
   return name.trim() || uid.trim() || id;
 }
 
-function PickerAvatar({ item }: { item: HallMemberPickerItem }) {
-  if (item.uid) return <ZRAvatar channel={new Channel(item.uid, ChannelTypePerson)} />;
-  return <span className="zr-hall-initial">{pickerItemName(item).charAt(0).toUpperCase() || '?'}</span>;
+function PickerAvatar({ uid, name }: { uid: string; name: string }) {
+  if (uid) return <ZRAvatar channel={new Channel(uid, ChannelTypePerson)} />;
+  return <span className="zr-hall-initial">{name.charAt(0).toUpperCase() || '?'}</span>;
 }
 
 function PickerMark({ checked, disabled = false }: { checked: boolean; disabled?: boolean }) {
