@@ -17,6 +17,23 @@ test('a page whose application does not arrive says so and can be loaded again',
   await expect(page.locator('.zr-main-sider')).toBeVisible();
 });
 
+test('a page that an update has replaced says so, and trying again loads the new one', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('知夏');
+  await page.route('**/assets/WalletPage-*.js', (route) => route.fulfill({ status: 404 }));
+  await page.route('**/index.html', (route) =>
+    route.fulfill({ body: '<script type="module" src="./assets/index-newer.js"></script>' }),
+  );
+  await page.getByRole('button', { name: '我的钱包' }).click();
+  await expect(page.getByText('Corvale已更新，请刷新页面后继续使用')).toBeVisible();
+  await expect(page.getByRole('alert').getByText('页面加载失败')).toBeVisible();
+  const loaded = page.waitForEvent('load');
+  await page.getByRole('button', { name: '重试' }).click();
+  await loaded;
+  await expect(page.locator('.zr-main-sider')).toBeVisible();
+});
+
 test.describe('served from its sources', () => {
   test.use({ serviceOptions: { page: { source: '.' } } });
 

@@ -12,6 +12,7 @@ import {
 } from '../base/Components/Look/appearance';
 import { Guard } from '../base/Components/Look/Guard';
 import { KitProvider } from '../base/Components/Look/KitProvider';
+import { tellOfUpdates } from '../base/Components/Look/pageUpdates';
 import { toast } from '../base/Components/Look/toast';
 import type { FeatureModule } from '../base/Service/Module';
 import { poweredByShell } from '../base/Service/shellBridge';
@@ -41,6 +42,7 @@ export function startUp(modules: (new () => FeatureModule)[], root: () => ReactN
   applyAppearanceMode(readAppearanceMode());
   followSystemAppearance();
   followTitles();
+  tellOfUpdates();
   followLostFocus();
   createRoot(document.getElementById('root')!, {
     // The names of the views tell where; their data, which the error may hold, stays out of the log.

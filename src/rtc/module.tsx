@@ -3,7 +3,6 @@ import { toast } from '../base/Components/Look/toast';
 import { MessageContentTypeConst } from '../base/Service/Const';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
-import { failureMessage } from '../base/Utils/Failure';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
 import type { CMDContent } from '../im/contents/CMDContent';
@@ -35,7 +34,8 @@ function loadCalls(): Promise<Calls> {
 function withCalls(step: (calls: Calls) => Promise<void>): void {
   loadCalls().then(
     (calls) => step(calls).catch(calls.showCallError),
-    (error) => toast.info(failureMessage(error, '音视频操作失败，请重试')),
+    // The browser's own words about the script would say nothing to the user.
+    () => toast.info('音视频操作失败，请重试'),
   );
 }
 

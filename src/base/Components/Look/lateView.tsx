@@ -6,6 +6,7 @@ import {
   useEffect,
   useState,
 } from 'react';
+import { isPageReplaced } from './pageUpdates';
 import { Failed, Loading } from './States';
 
 type State = 'waiting' | 'failed' | 'there';
@@ -69,5 +70,9 @@ function Late({ source, properties }: { source: Source; properties: object }): R
 
   if (source.view) return createElement(source.view, properties);
   if (state !== 'failed') return source.waiting;
-  return source.waiting && <Failed message="页面加载失败" onRetry={() => setState('waiting')} />;
+  const retry = async () => {
+    if (await isPageReplaced()) window.location.reload();
+    else setState('waiting');
+  };
+  return source.waiting && <Failed message="页面加载失败" onRetry={retry} />;
 }
