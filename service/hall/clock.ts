@@ -5,8 +5,8 @@ import type { Service } from '../Service.ts';
 import { groupKey } from '../store/channels.ts';
 import { endAway } from './away.ts';
 import { settleHour } from './facts.ts';
-import { fillPlaces, Lineup, SPEED_MS } from './lineup.ts';
 import { cycleOf, openAways, placesOf, roundAt, roundsIn, roundTimes, standbyOf } from './lookups.ts';
+import { fillPlaces, PlaceList, SPEED_MS } from './PlaceList.ts';
 import { DAY, HOUR, iso, MINUTE, type Round } from './rounds.ts';
 import { hallRows, type Place } from './rows.ts';
 import { passSamples, signUpSamples } from './sampleHalls.ts';
@@ -81,7 +81,7 @@ function openSignUp(service: Service, round: Round, fresh: boolean): void {
   const { publish_insert, other } = hallOf(store, group_no);
   const { cycles } = hallRows(store);
   cycles.put(round.cycle_id, { ...cycleOf(store, round), opened: true });
-  const lineup = new Lineup(service, SYSTEM_UID, group_no, round);
+  const lineup = new PlaceList(service, SYSTEM_UID, group_no, round);
   for (const uid of fixed_member_uids) lineup.give(uid, { entry_kind: 'fixed', source_kind: 'fixed' });
   if (other.continuous_queue_enabled) {
     const serving = roundAt(store, group_no, clock.now());
@@ -120,7 +120,7 @@ export function drawSpeed(service: Service, key: string): void {
     .map((place) => ({ place, lot: Math.random() }))
     .sort((a, b) => a.lot - b.lot)
     .slice(0, speed_priority_count);
-  new Lineup(service, SYSTEM_UID, groupNo, round).lift(drawn.map(({ place }) => place));
+  new PlaceList(service, SYSTEM_UID, groupNo, round).lift(drawn.map(({ place }) => place));
 }
 
 function begin(service: Service, round: Round, fresh: boolean): void {
@@ -191,7 +191,7 @@ export function endOverdue(service: Service, awayID: string): void {
   const away = hallRows(service.store).aways.get(awayID);
   const round = away && roundAt(service.store, away.group_no, service.clock.now());
   if (!away || away.ended_at || round?.cycle_id !== away.cycle_id) return;
-  const lineup = new Lineup(service, SYSTEM_UID, away.group_no, round);
+  const lineup = new PlaceList(service, SYSTEM_UID, away.group_no, round);
   lineup.leave(away.membership_id, 'cancelled');
   lineup.changed();
 }

@@ -1,8 +1,8 @@
 import type { Family } from '../Family.ts';
 import { enterHall } from './cards.ts';
 import { drawSpeed, endOverdue, liveUpTo, showOnMic } from './clock.ts';
-import { dropStrangers } from './lineup.ts';
 import { greet, sayGoodbye } from './notices.ts';
+import { dropStrangers } from './PlaceList.ts';
 import { batchRoutes } from './routes/batch.ts';
 import { favoriteRoutes } from './routes/favorites.ts';
 import { lineupRoutes } from './routes/lineup.ts';

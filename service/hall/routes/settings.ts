@@ -14,7 +14,7 @@ import {
 } from '../checks.ts';
 import { replan, startHall } from '../clock.ts';
 import { hallOptions } from '../defaults.ts';
-import { stopHall } from '../lineup.ts';
+import { stopHall } from '../PlaceList.ts';
 import { type Hall, hallRows } from '../rows.ts';
 import {
   changeHall,
