@@ -1,6 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { MessageCell } from '../../../base/Messages/MessageCell';
 import { NoticeClass } from '../../../base/Messages/styleNames';
+import { everyMinute } from '../../../base/Utils/everyMinute';
+import { useRedraw } from '../../../base/Utils/useRedraw';
 import {
   hallEventText,
   hallEventTitle,
@@ -12,7 +14,7 @@ import {
 import type { HallEventMessageContent } from '../../core/events/HallEventMessageContent';
 import { getHallThanksIdentity, HALL_THANKS_IDENTITY_EVENT } from '../../core/thanksIdentity';
 import { parseThanksSentEvent } from '../../lineup/rules/thanks';
-import { HallEventCard } from './HallEventCard';
+import { HallEventCard, type HallEventCardProps } from './HallEventCard';
 import './hallEvents.css';
 
 /** Something that happened in the hall, among the messages of its chat. */
@@ -24,10 +26,7 @@ export class HallEventMessageCell extends MessageCell {
       const text = parseThanksSentEvent(event) ? hallEventText(event) : '有成员发出了感谢';
       return <HallThanksEventLine text={text} fromUID={message.fromUID} eventID={event.eventID} />;
     }
-    const away = parseAwayEvent(event);
-    if (away) return <HallEventCard data={away} variant="away" />;
-    const report = parseReportSubmissionEvent(event);
-    if (report) return <HallEventCard data={report} />;
+    if (cardOf(event)) return <EventCard event={event} />;
     if (isHallGearEvent(event)) return <div className={NoticeClass.line}>{hallEventText(event)}</div>;
     const label = hallGearLabel(event);
     return (
@@ -37,6 +36,20 @@ export class HallEventMessageCell extends MessageCell {
       </div>
     );
   }
+}
+
+function cardOf(event: HallEventMessageContent): HallEventCardProps | null {
+  const away = parseAwayEvent(event);
+  if (away) return { data: away, variant: 'away' };
+  const report = parseReportSubmissionEvent(event);
+  return report && { data: report };
+}
+
+/** Its time says "today" only as long as that is true. */
+function EventCard({ event }: { event: HallEventMessageContent }) {
+  useRedraw(everyMinute);
+  const card = cardOf(event);
+  return card && <HallEventCard {...card} />;
 }
 
 function onIdentity(changed: () => void): () => void {

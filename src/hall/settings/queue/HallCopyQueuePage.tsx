@@ -4,6 +4,7 @@ import { Search } from '../../../base/Components/Form/Search';
 import { ConfirmDialog } from '../../../base/Components/Look/ConfirmDialog';
 import { Empty, Failed, Skeleton } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
+import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import { HallApiClient } from '../../core/api/HallApiClient';
@@ -34,6 +35,8 @@ export function HallCopyQueuePage(props: HallCopyQueuePageProps) {
   const { groups, error, load } = useManagedGroups(targetGroupNo, keyword);
   const [selected, setSelected] = useState<HallManagedGroup>();
   const [copying, setCopying] = useState(false);
+  // The question that ends it has the focus, and so the page's own way back leaves it alone.
+  useFocusReturn();
   const mounted = useRef(true);
   const tellSaving = useRef(onSavingChange);
   useEffect(() => {
