@@ -199,27 +199,29 @@ function StatisticTypeEditor(props: EditorProps) {
         />
       </HallSettingRow>
       <HallSettingRow title="统计方式">
-        {options.enums.statistic_method.map((method) => {
-          const isOther = type !== undefined && !isSameStatisticFamily(type.method, method);
-          return (
-            <Toggle
-              key={method}
-              pressed={draft.method === method}
-              disabled={!canEdit || isOther}
-              title={isOther ? '已创建统计项不能切换数值/文本类别，请新建统计项' : undefined}
-              onClick={() => {
-                const keeps = isStatisticUnitAllowed(method, draft.business_unit);
-                change({ method, business_unit: keeps ? draft.business_unit : '' });
-              }}
-            >
-              {statisticMethodLabel(method)}
-            </Toggle>
-          );
-        })}
+        <fieldset className="zr-hall-statistic-methods" aria-label="统计方式">
+          {options.enums.statistic_method.map((method) => {
+            const isOther = type !== undefined && !isSameStatisticFamily(type.method, method);
+            return (
+              <Toggle
+                key={method}
+                pressed={draft.method === method}
+                disabled={!canEdit || isOther}
+                title={isOther ? '已创建统计项不能切换数值/文本类别，请新建统计项' : undefined}
+                onClick={() => {
+                  const keeps = isStatisticUnitAllowed(method, draft.business_unit);
+                  change({ method, business_unit: keeps ? draft.business_unit : '' });
+                }}
+              >
+                {statisticMethodLabel(method)}
+              </Toggle>
+            );
+          })}
+        </fieldset>
       </HallSettingRow>
       <div className="zr-hall-statistic-units">
         <span>业务单位</span>
-        <div>
+        <fieldset aria-label="业务单位">
           {statisticUnitsForMethod(draft.method).map(({ unit, label }) => (
             <Toggle
               key={unit}
@@ -231,7 +233,7 @@ function StatisticTypeEditor(props: EditorProps) {
               {label}
             </Toggle>
           ))}
-        </div>
+        </fieldset>
         <p>{statisticUnitHint(draft, type)}</p>
         <p>确认后只影响新增报备，不回填历史，也不等于已接入福利折算。</p>
       </div>
