@@ -197,7 +197,8 @@ function checkedChange(store: Store, { group_no, entries }: HallHour, change: Fi
   const action = (['include', 'exclude', 'reset'] as const).find((one) => one === change.any('action'));
   if (!metric_key || !action) throw invalid('请求参数不正确');
   const isKnown = entries.some((entry) => entry.uid === uid && entry.metric_key === metric_key);
-  if (!isKnown && (action !== 'include' || !store.member(group_no, uid))) {
+  // Also somebody who has left since.
+  if (!isKnown && (action !== 'include' || !store.memberRecord(group_no, uid))) {
     throw invalid(`没有找到 ${uid} 在本厅的成员记录`);
   }
   return { uid, metric_key, action };

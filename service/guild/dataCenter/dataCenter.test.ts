@@ -179,3 +179,20 @@ it.each([
 ])('the cell of %s is text', (text, cell) => {
   expect(textCell(text)).toBe(cell);
 });
+
+it('whoever has left the hall since can still be counted for an hour', async () => {
+  const left = await service.login('糯米');
+  const { items } = await read<CursorPage<DataCenterRecord>>('records', { metric_keys: 'host_mic' });
+  const { slot_id = '' } = items[0]!;
+  expect((await left.ask('POST', `groups/${EVENING}/exit`)).status).toBe(200);
+  const include = async (uid: string) => {
+    const { revision } = await read<SettledHour>(`settled-hours/${slot_id}`);
+    const changes = [{ uid, metric_key: 'host_mic', action: 'include' }];
+    const correction = { base_revision: revision, reason: '当晚代班', changes };
+    return (await write('POST', `settled-hours/${slot_id}/corrections`, correction)).status;
+  };
+  expect(await include(left.uid)).toBe(200);
+  expect(await include('u_nobody')).toBe(422);
+  const { entries } = await read<SettledHour>(`settled-hours/${slot_id}`);
+  expect(entries).toContainEqual(expect.objectContaining({ uid: left.uid, display_name: '糯米' }));
+});
