@@ -34,6 +34,25 @@ export async function keepingFocus(work: () => unknown): Promise<void> {
   setTimeout(refocus);
 }
 
+/**
+ * Loads more of a list from the button below it. Whoever pressed it goes on with the first entry that came, and not
+ * below them all.
+ */
+export async function goingOn(
+  button: HTMLElement,
+  entries: () => Iterable<Element>,
+  load: () => Promise<unknown>,
+): Promise<void> {
+  const before = new Set(entries());
+  await load();
+  setTimeout(() => {
+    const { activeElement } = document;
+    if (activeElement !== button && activeElement !== document.body) return;
+    const first = [...entries()].find((entry) => !before.has(entry));
+    if (first) receiver(first)?.focus({ preventScroll: true });
+  });
+}
+
 function receiver(element: Element): HTMLElement | null {
   return element.matches(RECEIVES) ? (element as HTMLElement) : element.querySelector<HTMLElement>(RECEIVES);
 }

@@ -1,5 +1,5 @@
 import { Button } from 'antd';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { lateView } from '../../base/Components/Look/lateView';
 import { Empty, Failed, Loading } from '../../base/Components/Look/States';
@@ -8,6 +8,7 @@ import { loadMomentsPreferences, subscribeMomentsPreferences } from '../../base/
 import { Provider } from '../../base/Service/Provider';
 import { useModel } from '../../base/Service/useModel';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { goingOn } from '../../base/Utils/noteFocus';
 import { useRedraw } from '../../base/Utils/useRedraw';
 import { momentsUIStore } from '../state/uiStore';
 import { TimelineVM } from '../TimelineVM';
@@ -176,6 +177,10 @@ function Content({ vm, user, isMine, scroller, onOpen }: ContentProps) {
     }
     return <Nothing user={user} isMine={isMine} />;
   }
+  const loadMore = ({ currentTarget: button }: MouseEvent<HTMLElement>) => {
+    const moments = () => scroller.current?.querySelectorAll('[data-moment]') ?? [];
+    if (!vm.loadingMore) goingOn(button, moments, () => vm.loadMore());
+  };
   return (
     <>
       <ListNotice reading={{ loading: vm.loading, error: reading.error }} onRetry={() => vm.retry()} />
@@ -194,7 +199,7 @@ function Content({ vm, user, isMine, scroller, onOpen }: ContentProps) {
       )}
       <div className="zr-moments-end">
         {timeline.hasMore ? (
-          <Button size="small" disabled={vm.loadingMore} onClick={() => vm.loadMore()}>
+          <Button size="small" aria-disabled={vm.loadingMore} onClick={loadMore}>
             {vm.loadingMore ? '加载中…' : '加载更多'}
           </Button>
         ) : (

@@ -18,7 +18,8 @@ import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { isStepBack } from '../../base/Utils/isStepBack';
-import { keepingFocus } from '../../base/Utils/noteFocus';
+import { keepFocus } from '../../base/Utils/keepFocus';
+import { goingOn, keepingFocus } from '../../base/Utils/noteFocus';
 import { FavoritesVM } from '../FavoritesVM';
 import {
   FAVORITE_CATEGORIES,
@@ -108,6 +109,15 @@ function Content({ vm, pressed, onMenu, onPreview }: ContentProps) {
     if (keyword.trim()) return <Empty text="没有找到匹配的收藏" />;
     return <Empty text={category === 'recent' ? '还没有最近使用的收藏' : '暂无收藏'} />;
   }
+  const loadMore = ({ currentTarget: button }: MouseEvent<HTMLElement>) => {
+    const rows = button.previousElementSibling!;
+    if (!vm.loadingMore)
+      goingOn(
+        button,
+        () => rows.children,
+        () => vm.loadMore(),
+      );
+  };
   return (
     <>
       <Rows>
@@ -123,12 +133,7 @@ function Content({ vm, pressed, onMenu, onPreview }: ContentProps) {
         ))}
       </Rows>
       {vm.hasMore && (
-        <Button
-          size="small"
-          className="zr-favorites-more"
-          disabled={vm.loadingMore}
-          onClick={() => vm.loadMore()}
-        >
+        <Button size="small" className="zr-favorites-more" aria-disabled={vm.loadingMore} onClick={loadMore}>
           {vm.loadingMore ? '加载中…' : '加载更多'}
         </Button>
       )}
@@ -168,6 +173,8 @@ function Rows({ children }: { children: ReactNode }) {
       onFocus={focused}
       onBlur={left}
       onKeyDown={typed}
+      // Between two rows nothing is meant, least of all the first one.
+      onMouseDown={(event) => event.target === event.currentTarget && keepFocus(event)}
     >
       {children}
     </ul>
