@@ -4,6 +4,7 @@ import { moveAlong } from '../../base/Components/ContextMenus/moveAlong';
 import { Checkbox } from '../../base/Components/Form/Checkbox';
 import { Capsules, Failed } from '../../base/Components/Look/States';
 import { useModel } from '../../base/Service/useModel';
+import { displayAmount } from '../../base/Utils/money';
 import type { WalletApiClient } from '../../cywallet/api/WalletApiClient';
 import { isRechargeOrderPending } from '../../cywallet/model/order';
 import type { RechargeChannel, RechargeOrder, WalletOverview } from '../../cywallet/model/records';
@@ -169,6 +170,10 @@ function Code({ order }: { order: RechargeOrder }) {
       ) : (
         <p>二维码暂不可用，请勿向非本订单付款。</p>
       )}
+      {/* It may have begun on another screen, with another amount than was chosen here. */}
+      <p>
+        {displayAmount(order.coin_amount)} CV币 ¥{displayAmount(order.pay_amount)}
+      </p>
       <p role="status">
         <Capsules />
         等待支付确认
