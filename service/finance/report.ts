@@ -227,11 +227,17 @@ function rosterCounter({ store }: Service, { groupNos, scope, uid: reader }: Rep
   for (const groupNo of groupNos) {
     const people = new Map<string, Set<string>>();
     halls.set(groupNo, people);
+    // Most facts belong to the same day as the one before.
+    let date = '';
+    let known = new Set<string>();
     for (const { revoked, source_type, business_date, uid } of factsOf(store, groupNo)) {
       if (revoked || source_type !== FactSource.settledHour || (scope === 'mine' && uid !== reader)) continue;
-      const known = people.get(business_date);
-      if (known) known.add(uid);
-      else people.set(business_date, new Set([uid]));
+      if (business_date !== date) {
+        date = business_date;
+        known = people.get(date) ?? new Set();
+        people.set(date, known);
+      }
+      known.add(uid);
     }
   }
   return (groups: string[], days: string[]): FinanceRoster => {
@@ -286,8 +292,11 @@ function earnedBy(settled: Settled[]): Earned[] {
     const rows = halls.get(ref.group_no) ?? new Map<string, Earned>();
     halls.set(ref.group_no, rows);
     for (const latest of people) {
-      const row: Earned = rows.get(latest.uid) ?? { latest, period_refs: [], categories: new Map() };
-      rows.set(latest.uid, row);
+      let row = rows.get(latest.uid);
+      if (!row) {
+        row = { latest, period_refs: [], categories: new Map() };
+        rows.set(latest.uid, row);
+      }
       row.latest = latest;
       row.period_refs.push(ref);
       if (ref.status === 'preview') row.preview = (row.preview ?? 0n) + latest.total;

@@ -20,7 +20,7 @@ export function compressReplies(app: FastifyInstance): void {
     reply.header('vary', 'accept-encoding');
     if (!/\bgzip\b/.test(headers['accept-encoding'] ?? '')) return payload;
     reply.header('content-encoding', 'gzip').removeHeader('content-length').removeHeader('accept-ranges');
-    const packed = createGzip(isWhole && payload.length > LONG ? { level: 3 } : {});
+    const packed = createGzip(isWhole && payload.length > LONG ? { level: 3, chunkSize: 65_536 } : {});
     return pipeline(isWhole ? Readable.from([payload]) : payload, packed, () => {});
   });
 }
