@@ -83,3 +83,16 @@ test('Escape leaves a page of the left pane', async ({ corvale }) => {
   await expect(add).toBeHidden();
   await expect(page.getByText('新的朋友').last()).toBeVisible();
 });
+
+test('Escape closes the panel around a field that Enter has stored', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openChat(page, '苍屿公会 · 运营群');
+  await page.getByRole('button', { name: '设置', exact: true }).press('Enter');
+  const panel = page.getByRole('region', { name: '聊天信息' });
+  await panel.getByLabel('我在本群的昵称').fill('小夏');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('我在本群的昵称已保存')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(panel).toBeHidden();
+  await expect(page.getByRole('button', { name: '设置', exact: true })).toBeFocused();
+});
