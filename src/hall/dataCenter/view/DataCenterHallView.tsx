@@ -1,5 +1,6 @@
 import { Button, Segmented } from 'antd';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
+import { moveAlong } from '../../../base/Components/ContextMenus/moveAlong';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Failed } from '../../../base/Components/Look/States';
@@ -101,13 +102,14 @@ function Statistics({ vm }: { vm: DataCenterVM }) {
   return (
     <section className="zr-hall-data-center-card">
       <div className="zr-hall-data-center-bar">
-        <div role="tablist" aria-label="统计视图" className="zr-hall-data-center-tabs">
+        <div role="tablist" aria-label="统计视图" className="zr-hall-data-center-tabs" onKeyDown={moveAlong}>
           {views.map(([value, label]) => (
             <button
               key={value}
               type="button"
               role="tab"
               aria-selected={value === view}
+              tabIndex={value === view ? 0 : -1}
               onClick={() => vm.selectView(value)}
             >
               {label}

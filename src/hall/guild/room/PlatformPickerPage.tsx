@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { moveAlong } from '../../../base/Components/ContextMenus/moveAlong';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import type { HallPlatform } from '../../core/records/guild';
@@ -35,6 +36,7 @@ export function PlatformPickerPage(props: PlatformPickerPageProps) {
     };
   }, []);
   const found = matchingPlatforms(platforms, query);
+  const stop = found.find(({ code }) => code === currentCode) ?? found[0];
 
   const choose = async (code: string) => {
     const { current } = state;
@@ -58,7 +60,7 @@ export function PlatformPickerPage(props: PlatformPickerPageProps) {
         disabled={!!saving}
         onChange={setQuery}
       />
-      <div role="listbox" aria-label="平台列表">
+      <div role="listbox" aria-label="平台列表" onKeyDown={moveAlong}>
         {found.map((platform) => {
           const { code, display_name } = platform;
           return (
@@ -68,6 +70,7 @@ export function PlatformPickerPage(props: PlatformPickerPageProps) {
               role="option"
               aria-label={display_name}
               aria-selected={code === currentCode}
+              tabIndex={platform === stop ? 0 : -1}
               aria-busy={code === saving}
               disabled={!!saving}
               onClick={() => void choose(code)}
