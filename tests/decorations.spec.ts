@@ -151,6 +151,8 @@ test('a price that was only asked for leaves no trace, and a closed shop stays c
   const page = await corvale.open('知夏');
   await openShop(page);
   await askPrice(page, '初雪', '30');
+  // The second press of a double click on what was there before.
+  await page.getByRole('button', { name: /^确认兑换/ }).dispatchEvent('click', { detail: 2 });
   await page.reload();
   await page.getByRole('button', { name: '装扮中心', exact: true }).click();
   const lookUp = () => corvale.control!.requests.find(({ path }) => path.includes('by-request-id'));

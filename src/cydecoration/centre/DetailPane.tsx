@@ -174,7 +174,13 @@ function Actions({ vm, item }: { vm: DecorationCentreVM; item: DecorationItem })
         </Button>
       )}
       {quote && (
-        <Button size="large" type="primary" disabled={isWaiting} onClick={() => vm.confirm()}>
+        <Button
+          size="large"
+          type="primary"
+          disabled={isWaiting}
+          // It takes the place of the button that asks for the price: a double click there must not pay.
+          onClick={({ detail }) => detail < 2 && vm.confirm()}
+        >
           确认兑换 {quote.price_cv} CV币
         </Button>
       )}
