@@ -40,7 +40,7 @@ const ofGroup = (manage = '') => [
   members,
   `channel.base.setting: ${manage}置顶聊天 保存到通讯录 保存到排档收藏 消息免打扰 消息通知设置 设置当前聊天背景 查看聊天内容 聊天密码 消息回执`,
   'channel.hall.business-setting: ',
-  'channel.hall.guide: ',
+  'channel.hall.guide: 操作引导',
   'channel.base.setting6: 清除聊天记录 删除并退出',
 ];
 
