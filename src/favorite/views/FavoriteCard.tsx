@@ -19,14 +19,15 @@ import './favoriteCard.css';
 
 interface FavoriteCardProps {
   item: FavoriteRecord;
+  id?: string;
   /** Gets the address of a picture that is pressed. Without it the card is only looked at: nothing in it acts. */
   onPreview?: (address: string) => void;
 }
 
 /** What a favourite holds, who wrote it and when it was kept. */
-export function FavoriteCard({ item, onPreview }: FavoriteCardProps) {
+export function FavoriteCard({ item, id, onPreview }: FavoriteCardProps) {
   return (
-    <div className={`zr-favorite is-${favoriteKind(item)}`}>
+    <div id={id} className={`zr-favorite is-${favoriteKind(item)}`}>
       <div className="zr-favorite-body">
         <Body item={item} onPreview={onPreview} />
       </div>

@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
+  useId,
   useRef,
   useState,
 } from 'react';
@@ -196,12 +197,14 @@ function FavoriteRow({ record, vm, isPressed, onMenu, onPreview }: FavoriteRowPr
   const { multiSelect } = vm;
   const isSelected = multiSelect && vm.selectedKeys.has(favoriteItemKey(record));
   const toggle = () => vm.toggle(record);
+  const card = useId();
   const names = ['zr-favorites-row', isPressed && 'is-pressed', isSelected && 'is-selected'];
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the list hears the keys of all rows
     <li
       className={names.filter(Boolean).join(' ')}
       tabIndex={-1}
+      aria-labelledby={card}
       onClick={multiSelect ? toggle : undefined}
       onContextMenu={(event) => onMenu(record, event)}
     >
@@ -215,7 +218,7 @@ function FavoriteRow({ record, vm, isPressed, onMenu, onPreview }: FavoriteRowPr
           <Checkbox checked={isSelected} />
         </button>
       )}
-      <FavoriteCard item={record} onPreview={multiSelect ? undefined : onPreview} />
+      <FavoriteCard id={card} item={record} onPreview={multiSelect ? undefined : onPreview} />
     </li>
   );
 }
