@@ -140,7 +140,7 @@ test('without a pointer one finds, redeems and wears, and never loses the place'
   await press(button(/^确认兑换/));
   await press(dialog(page, '兑换成功').getByRole('button', { name: '立即使用' }));
   await expect(dialog(page, '兑换成功')).toBeHidden();
-  await expect(button(/^90天/)).toBeFocused();
+  await expect(page.getByRole('region', { name: '装扮详情' })).toBeFocused();
   await press(button('取消佩戴'));
   await expect(button('立即使用')).toBeFocused();
 });

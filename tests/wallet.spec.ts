@@ -26,7 +26,8 @@ async function openWallet(page: Page): Promise<void> {
 
 /** With a tier chosen and the agreement accepted. */
 async function order(page: Page, coins: string): Promise<void> {
-  await tier(page, coins).click();
+  // The second press lands beside the dialog that the first one opens.
+  await tier(page, coins).dblclick();
   await page.getByRole('button', { name: '同意并继续' }).click();
 }
 

@@ -22,6 +22,7 @@ import { LoginModule } from '../login/module';
 import { callFriend, RTCModule } from '../rtc/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
+import { keepDialogs } from './keepDialogs';
 import { MainPage } from './MainPage/MainPage';
 import { askForNotifications } from './notificationWish';
 import { guildSlot } from './Settings/guildSlot';
@@ -68,6 +69,7 @@ export function start(): void {
     askForNotifications();
     ConversationVM.sendQueue.start();
     swallowFiles();
+    keepDialogs();
     // Below the name of the open chat.
     placeToasts(68);
     return <AppRoot main={main} />;

@@ -19,7 +19,7 @@ interface PaneProps {
 export function DetailPane({ vm, repository }: PaneProps) {
   const { selected } = vm;
   return (
-    <section className="zr-decoration-detail" aria-label="装扮详情">
+    <section className="zr-decoration-detail" aria-label="装扮详情" tabIndex={-1}>
       <h2>{headingOf(vm)}</h2>
       {selected && (
         <>
@@ -177,7 +177,8 @@ function Actions({ vm, item }: { vm: DecorationCentreVM; item: DecorationItem })
         <Button
           size="large"
           type="primary"
-          disabled={isWaiting}
+          // Not disabled, or the dialog that tells the outcome couldn't give the focus back.
+          loading={isWaiting && { delay: 200 }}
           // It takes the place of the button that asks for the price: a double click there must not pay.
           onClick={({ detail }) => detail < 2 && vm.confirm()}
         >

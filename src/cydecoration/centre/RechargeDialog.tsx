@@ -10,7 +10,6 @@ import { isRechargeOrderPending } from '../../cywallet/model/order';
 import type { RechargeChannel, RechargeOrder, WalletOverview } from '../../cywallet/model/records';
 import type { WalletRechargeSession } from '../../cywallet/state/WalletRechargeSession';
 import { ChannelMark } from '../../cywallet/views/ChannelMark';
-import { useHeldFocus } from '../../cywallet/views/useHeldFocus';
 import { DecorationModal } from './DecorationModal';
 import { RechargeTiers, useRechargeTiers } from './RechargeTiers';
 
@@ -39,7 +38,6 @@ export function DecorationRechargeDialog(props: RechargeProps) {
     error,
     terminalNotified,
   } = useModel(session, () => session.getSnapshot());
-  useHeldFocus();
   const { items, isClosed } = useRechargeTiers(walletRepository);
   const [chosen, setChosen] = useState(selectedTier);
   const [channel, setChannel] = useState<RechargeChannel>('wechat');

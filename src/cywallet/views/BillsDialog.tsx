@@ -7,7 +7,6 @@ import type { WalletApiClient } from '../api/WalletApiClient';
 import { billEntryLabel, formatBillDate } from '../model/labels';
 import type { WalletBill } from '../model/records';
 import { CoinIcon } from './CoinIcon';
-import { useHeldFocus } from './useHeldFocus';
 import { WalletDialog } from './WalletDialog';
 
 const PAGE = 20;
@@ -59,7 +58,6 @@ export function BillsDialog({ open, repository, onClose }: BillsDialogProps) {
 }
 
 function Bills({ vm: { bills, hasMore, reading, load } }: { vm: BillsVM }) {
-  useHeldFocus();
   const { loading, error } = reading;
   return (
     // Else the Tab key would find nothing in the dialog, and lead out of it.

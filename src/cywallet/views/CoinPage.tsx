@@ -3,7 +3,6 @@ import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
-import { useHeldFocus } from './useHeldFocus';
 import './coinPage.css';
 
 interface CoinPageProps {
@@ -16,7 +15,6 @@ interface CoinPageProps {
 /** A page that is about the user's coins: its head says whose they are. */
 export function CoinPage({ title, tabs, children }: CoinPageProps) {
   const { activeUID, name } = ZRApp.loginInfo;
-  useHeldFocus();
   return (
     <div className="zr-coin-page">
       <header className="zr-coin-page-head">

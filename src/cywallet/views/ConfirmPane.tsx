@@ -22,7 +22,7 @@ const QR_SIZE = 172;
 export function ConfirmPane({ vm }: { vm: WalletPageVM }) {
   const { agreement } = vm.overview ?? {};
   return (
-    <section className="zr-wallet-confirm" aria-label="确认充值">
+    <section className="zr-wallet-confirm" aria-label="确认充值" tabIndex={-1}>
       <h2>确认充值</h2>
       <div className="zr-wallet-confirm-body">{vm.isReady && <Body vm={vm} />}</div>
       {agreement && (

@@ -12,7 +12,6 @@ import {
 } from '../runtime/members';
 import { HallRoleChip } from './HallRoleChip';
 import { HallSearchField } from './HallSearchField';
-import { moveInEntries } from './moveInEntries';
 import './hallMemberSelector.css';
 
 export interface HallSelectorMember {
@@ -47,8 +46,7 @@ export function HallMemberSelector(props: HallMemberSelectorProps) {
   const { emptyText = '暂无可选主播', onKeywordChange, onSelect } = props;
   const groups = memberGroups(members, keyword);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its entries
-    <div className="zr-hall-member-selector" onKeyDown={moveInEntries}>
+    <div className="zr-hall-member-selector">
       <HallSearchField
         value={keyword}
         label={searchLabel}

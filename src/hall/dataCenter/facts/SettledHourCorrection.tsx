@@ -2,7 +2,6 @@ import { Button, Select } from 'antd';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
-import { keepingFocus } from '../../../base/Utils/noteFocus';
 import type { SettledHourChange, SettledMetric } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { isValidCorrectionReason } from '../checks';
@@ -159,11 +158,9 @@ function AddMember({ vm, request, blocked }: PartProps) {
         </div>
         <Button
           disabled={blocked || !vm.mayAdd}
-          onClick={({ currentTarget }) => {
+          onClick={() => {
             request.resetError();
             vm.addMember();
-            // The button waits for the next number.
-            currentTarget.parentElement!.querySelector('input')!.focus();
           }}
         >
           加入本次调整
@@ -189,7 +186,7 @@ function Changes({ vm, blocked }: PartProps) {
               type="button"
               className="zr-hall-facts-action"
               disabled={blocked}
-              onClick={() => void keepingFocus(() => vm.remove(change))}
+              onClick={() => vm.remove(change)}
             >
               取消此项
             </button>

@@ -157,7 +157,6 @@ export class SettlementVM extends ProviderListener {
 
   readonly query = () => {
     this.allow();
-    this.settlement = undefined;
     this.readAgain();
   };
 
@@ -176,11 +175,10 @@ export class SettlementVM extends ProviderListener {
     this.notifyListener();
   }
 
-  /** What is shown stays until the answer is there. */
   readAgain(): void {
     this.reload += 1;
     void this.loadHalls();
-    void this.load({ keepsShown: true });
+    void this.load();
   }
 
   async export(view: SettlementExportView): Promise<void> {
