@@ -76,7 +76,7 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
   }
 
   replaceToRoot(view: ReactNode): void {
-    this.change(replaceLayers(this.layers, view));
+    this.change(replaceLayers(this.layers, view, document.activeElement));
   }
 
   viewCount(): number {

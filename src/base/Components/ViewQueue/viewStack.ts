@@ -41,13 +41,13 @@ export function endSlide(layers: ViewLayer[], id: number): ViewLayer[] {
  * The view becomes the only one. It takes over the lowest layer, so that a view of the same kind and key
  * (the chat that is already open) stays as it is instead of starting afresh.
  */
-export function replaceLayers(layers: ViewLayer[], view: ReactNode): ViewLayer[] {
+export function replaceLayers(layers: ViewLayer[], view: ReactNode, opener: Element | null): ViewLayer[] {
   const root = layers[0];
   if (root && root.status !== ViewQueueStatus.Pop) {
-    return [{ id: root.id, view, status: ViewQueueStatus.Normal }];
+    return [{ id: root.id, view, status: ViewQueueStatus.Normal, opener }];
   }
   lastID += 1;
-  return [{ id: lastID, view, status: ViewQueueStatus.Normal }];
+  return [{ id: lastID, view, status: ViewQueueStatus.Normal, opener }];
 }
 
 /** Views that are there to stay; those sliding out no longer count. */
