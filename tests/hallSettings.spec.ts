@@ -527,4 +527,15 @@ test('the keyboard alone runs the settings: it stays at its switch, and comes ba
   // What had the focus is gone: the keyboard goes on beside it, not from the top of the page.
   await page.keyboard.press('Tab');
   await expect(panel(page).locator(':focus')).toBeVisible();
+
+  // One step back with each key, also from a field that is left by its own key.
+  await panel(page).getByRole('button', { name: '任务分值配置' }).press('Enter');
+  const values = panel(page).getByRole('textbox', { name: '任务值' }).last();
+  await values.press('Escape');
+  await expect(values).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(panel(page).getByText('常用任务值')).toBeHidden();
+  await field(page, '群聊备注').press('Enter');
+  await page.keyboard.press('Escape');
+  await expect(panel(page)).toBeHidden();
 });

@@ -118,8 +118,10 @@ function Editor({ text, notice, busy, warning, write, stopEditing, save, editBut
   const disabled = busy || warning !== '' || !notice.canEdit;
   const area = useRef<HTMLTextAreaElement>(null);
   // It takes the place of the button that opened it, and the other way round: the keyboard goes along.
-  useEffect(() => area.current?.focus(), []);
-  useEffect(() => () => editButton.current?.focus(), [editButton]);
+  useEffect(() => {
+    area.current?.focus();
+    return () => editButton.current?.focus();
+  }, [editButton]);
   return (
     <>
       <HallTextArea
