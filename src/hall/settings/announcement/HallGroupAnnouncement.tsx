@@ -119,7 +119,9 @@ function Editor({ text, notice, busy, warning, write, stopEditing, save, editBut
   const area = useRef<HTMLTextAreaElement>(null);
   // It takes the place of the button that opened it, and the other way round: the keyboard goes along.
   useEffect(() => {
-    area.current?.focus();
+    const field = area.current;
+    field?.focus();
+    field?.setSelectionRange(field.value.length, field.value.length);
     return () => editButton.current?.focus();
   }, [editButton]);
   return (
