@@ -1,7 +1,7 @@
 import { Button } from 'antd';
 import { type UIEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { ConfirmDialog } from '../../../base/Components/Look/ConfirmDialog';
-import { Empty, Failed, Loading } from '../../../base/Components/Look/States';
+import { Capsules, Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
 import { formatBeijingSeconds } from '../../../base/Utils/beijingTime';
@@ -283,7 +283,12 @@ function PagingLine({ loading, error, hasMore, onMore }: PagingLineProps) {
   );
   return (
     <div className="zr-hall-task-paging" role="status">
-      {loading && '正在加载更多…'}
+      {loading && (
+        <>
+          <Capsules />
+          正在加载更多…
+        </>
+      )}
       {!loading && error && (
         <>
           加载失败：{error}
