@@ -47,6 +47,17 @@ describe('a number', () => {
   );
   beforeEach(() => onCommit.mockClear());
 
+  it('is turned by the arrow keys, whatever stands there', () => {
+    draw(number(5, 'v1'));
+    const press = (key: string) =>
+      act(() => void field().dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })));
+    press('ArrowUp');
+    expect(field().value).toBe('6');
+    type('六');
+    press('ArrowUp');
+    expect(field().value).toBe('1');
+  });
+
   it('is written once, a moment after the last key, with the version that was there at the first', async () => {
     draw(number(5, 'v1'));
     focus();
