@@ -53,7 +53,7 @@ beforeEach(() => {
 afterEach(() => {
   vm.didUnMount();
   invalidateHallRoomProfile();
-  reads.ask.mockClear();
+  vi.clearAllMocks();
 });
 
 test('what is typed stays when another manager changes something else', async () => {
@@ -88,13 +88,17 @@ test.each([
   expect(shown()).toEqual(expected);
 });
 
-test('a refused write shows what is stored now', async () => {
+test.each([
+  ['was refused', 'order', false, 'error'],
+  ['only lost its answer', 'male', true, 'success'],
+] as const)('a write that %s shows what is stored now', async (_, stored, isSaved, told) => {
   open();
   await reads.answer(profile('1'));
   const saved = vm.saveType('male');
   await writes.fail();
-  await reads.answer(profile('5', { room_type: type('order') }));
-  expect([await saved, ...shown()]).toEqual([false, '5', 'order', false]);
+  await reads.answer(profile('5', { room_type: type(stored) }));
+  expect([await saved, ...shown()]).toEqual([isSaved, '5', stored, false]);
+  expect(toast[told]).toHaveBeenCalledOnce();
 });
 
 test('what was typed last is saved, too, when the page is left during a write', async () => {

@@ -218,15 +218,28 @@ export class RoomProfileVM extends ProviderListener {
       this.profile = saved;
       if (this.gone) return false;
       this.apply(saved, { own: true });
-      toast.success('厅资料已保存');
-      return true;
     } catch (failure) {
-      if (this.gone) return false;
-      toast.error(hallErrorText(failure));
-      const current = await this.repository.getRoomProfile(this.groupNo).catch(() => undefined);
-      if (current && !this.gone) this.apply(current, { own: true });
-      return false;
+      if (!(await this.isStored(changes, failure))) return false;
     }
+    toast.success('厅资料已保存');
+    return true;
+  }
+
+  /** A failure may only mean that the answer got lost: what is stored now decides, and is shown. */
+  private async isStored(
+    changes: RoomProfileChanges & { group_name?: string },
+    failure: unknown,
+  ): Promise<boolean> {
+    if (this.gone) return false;
+    const now = await this.repository.getRoomProfile(this.groupNo).catch(() => undefined);
+    if (this.gone) return false;
+    if (now) this.apply(now, { own: true });
+    const stored = { ...now, platform_code: now?.platform?.code, room_type_code: now?.room_type?.code };
+    const isDone = Object.entries(changes).every(
+      ([name, value]) => stored[name as keyof typeof stored] === value,
+    );
+    if (!isDone) toast.error(hallErrorText(failure));
+    return isDone;
   }
 
   /** One at a time. Whatever comes meanwhile waits, and starts from what was saved before it. */
@@ -281,12 +294,11 @@ export class RoomProfileVM extends ProviderListener {
       await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.channelName, name);
       if (this.gone) return true;
       this.apply({ ...this.profile!, group_name: name }, { own: true });
-      toast.success('厅名称已保存');
-      return true;
     } catch (failure) {
-      if (!this.gone) toast.error(hallErrorText(failure));
-      return false;
+      if (!(await this.isStored({ group_name: name }, failure))) return false;
     }
+    toast.success('厅名称已保存');
+    return true;
   }
 
   saveRoom(text: string): Promise<void> {
