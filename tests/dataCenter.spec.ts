@@ -299,6 +299,10 @@ test('a range, a page and a correction are made without a pointer', async ({ cor
   await press('Tab', 'Enter');
   await expect(dialog(page, '事实明细')).toBeHidden();
   expect(await value(page, /小满\s*03\/01 20:00-21:00/, '任务')).toBe('7积分');
+  await open(/^查看事实明细 小满 03\/01 20:00-21:00/);
+  await expect(dialog(page, '事实明细').getByText('查看来源与修订信息')).toBeVisible();
+  await press('Tab', 'Tab', 'Enter');
+  await expect(dialog(page, '事实明细')).toContainText('补记（1 → 2）');
 });
 
 test('whoever is taken out of an hour is missing in its row', async ({ corvale }) => {

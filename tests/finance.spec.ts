@@ -115,6 +115,7 @@ test('a recalculation whose answer was lost is repeated as it was, and happens o
   await expect(reason).toBeDisabled();
   await confirm.click();
   await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByRole('button', { name: '重新计算' })).toBeFocused();
 
   const sent = corvale.control!.requests.filter(({ path }) => path.includes('settlements/recalculate'));
   expect(sent).toHaveLength(2);

@@ -1,4 +1,4 @@
-const RECEIVES = 'a[href], :is(button, input, textarea):not(:disabled), [tabindex]';
+const RECEIVES = 'a[href], :is(button, input, select, textarea):not(:disabled), [tabindex]';
 
 /**
  * Notes what has the focus and where it stands. If the focus gets lost, the returned function gives it back, or to what

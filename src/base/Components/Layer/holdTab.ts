@@ -1,4 +1,4 @@
-const candidates = 'button, a[href], input, select, textarea, [tabindex]';
+const candidates = 'button, a[href], input, select, textarea, summary, [tabindex]';
 
 /** What the Tab key reaches inside this element, in its order. */
 export function focusable(layer: HTMLElement): HTMLElement[] {

@@ -8,6 +8,7 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { groupMembersByInitial } from '../runtime/members';
 import { HallSearchField } from './HallSearchField';
+import { moveInEntries } from './moveInEntries';
 import './hallDualMemberPicker.css';
 
 export interface HallMemberPickerItem {
@@ -206,7 +207,7 @@ function Available(props: AvailableProps) {
       {!groupByInitial && (
         <div className="zr-hall-dual-picker-title">{renderAvailableTitle(visible.length, known.length)}</div>
       )}
-      <fieldset className="zr-hall-dual-picker-grid" aria-label="可选群成员">
+      <fieldset className="zr-hall-dual-picker-grid" aria-label="可选群成员" onKeyDown={moveInEntries}>
         {content}
       </fieldset>
     </>

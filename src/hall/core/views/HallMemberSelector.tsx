@@ -12,6 +12,7 @@ import {
 } from '../runtime/members';
 import { HallRoleChip } from './HallRoleChip';
 import { HallSearchField } from './HallSearchField';
+import { moveInEntries } from './moveInEntries';
 import './hallMemberSelector.css';
 
 export interface HallSelectorMember {
@@ -46,7 +47,8 @@ export function HallMemberSelector(props: HallMemberSelectorProps) {
   const { emptyText = '暂无可选主播', onKeywordChange, onSelect } = props;
   const groups = memberGroups(members, keyword);
   return (
-    <div className="zr-hall-member-selector">
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its entries
+    <div className="zr-hall-member-selector" onKeyDown={moveInEntries}>
       <HallSearchField
         value={keyword}
         label={searchLabel}

@@ -6,6 +6,7 @@ import { clockListKeyHandler } from './CalendarClockPanel';
 import { HallDialog } from './HallDialog';
 import { HallTextArea, HallTextInput } from './HallTextFields';
 import { placeMenu } from './menuPlacement';
+import { moveInEntries } from './moveInEntries';
 
 let root: Root;
 beforeEach(() => {
@@ -57,6 +58,30 @@ it('the Tab key stays in a dialog whose focused button has gone', () => {
   act(() => (document.activeElement as HTMLElement).blur());
   press('Tab', document.body);
   expect(document.activeElement?.getAttribute('aria-label')).toBe('关闭上');
+});
+
+it('arrow keys lead through a list of members, and the Tab key goes on from its end', () => {
+  draw(
+    // biome-ignore lint/a11y/noStaticElementInteractions: as the pickers use it
+    <div onKeyDown={moveInEntries}>
+      <input type="search" />
+      {['阿鹿', '白榆', '小满', '糯米'].map((name) => (
+        <button key={name} type="button" disabled={name === '白榆'}>
+          {name}
+        </button>
+      ))}
+    </div>,
+  );
+  const [search, first] = document.querySelectorAll<HTMLElement>('input, button');
+  const after = (...keys: string[]) => {
+    for (const key of keys) press(key, document.activeElement!);
+    return document.activeElement!.textContent;
+  };
+  search.focus();
+  press('Tab', search);
+  expect(document.activeElement).toBe(search);
+  first.focus();
+  expect([after('ArrowUp', 'ArrowDown'), after('Home', 'Tab')]).toEqual(['小满', '糯米']);
 });
 
 it.each([

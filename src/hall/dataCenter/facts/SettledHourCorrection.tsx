@@ -2,6 +2,7 @@ import { Button, Select } from 'antd';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
+import { keepingFocus } from '../../../base/Utils/noteFocus';
 import type { SettledHourChange, SettledMetric } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { isValidCorrectionReason } from '../checks';
@@ -158,9 +159,11 @@ function AddMember({ vm, request, blocked }: PartProps) {
         </div>
         <Button
           disabled={blocked || !vm.mayAdd}
-          onClick={() => {
+          onClick={({ currentTarget }) => {
             request.resetError();
             vm.addMember();
+            // The button waits for the next number.
+            currentTarget.parentElement!.querySelector('input')!.focus();
           }}
         >
           加入本次调整
@@ -186,7 +189,7 @@ function Changes({ vm, blocked }: PartProps) {
               type="button"
               className="zr-hall-facts-action"
               disabled={blocked}
-              onClick={() => vm.remove(change)}
+              onClick={() => void keepingFocus(() => vm.remove(change))}
             >
               取消此项
             </button>

@@ -1,6 +1,7 @@
 import { Button, Checkbox } from 'antd';
 import { useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
+import { keepingFocus } from '../../../base/Utils/noteFocus';
 import type { BenefitRule, RuleCalculation, StaircaseParameters } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import { normalizeCalculation, validateBenefitRule } from '../ruleChecks';
@@ -67,12 +68,17 @@ export function CalculationConfigEditor(props: CalculationConfigEditorProps) {
           {calculation ? (
             <Form {...props} calculation={calculation} />
           ) : (
-            <>
+            <div className="zr-calculation-none">
               <p>此规则尚未配置自动计算，补齐后才能参与自动结算。</p>
-              <Button color="primary" variant="filled" disabled={disabled} onClick={configure}>
+              <Button
+                color="primary"
+                variant="filled"
+                disabled={disabled}
+                onClick={() => keepingFocus(configure)}
+              >
                 补齐自动计算
               </Button>
-            </>
+            </div>
           )}
         </div>
       )}
@@ -354,7 +360,7 @@ function Form(props: CalculationConfigEditorProps & { calculation: RuleCalculati
         </div>
       )}
       <div className="zr-calculation-block">
-        <Button size="small" disabled={disabled || locked} onClick={() => onChange()}>
+        <Button size="small" disabled={disabled || locked} onClick={() => keepingFocus(() => onChange())}>
           改为待配置计算
         </Button>
         {locked && <small>资格窗口规则须保留自动计算；如需停用，请删除整条规则。</small>}

@@ -1,5 +1,6 @@
 import { Button, Input } from 'antd';
 import { Icon } from '../../../base/Components/Look/Icon';
+import { keepingFocus } from '../../../base/Utils/noteFocus';
 import type { CalculationCondition, MetricBinding } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import { CONDITION_OPERATORS } from '../ruleModel';
@@ -55,7 +56,7 @@ export function Conditions(props: ConditionsProps) {
             type="text"
             aria-label={`删除${name} ${index + 1}`}
             disabled={disabled}
-            onClick={() => onChange(conditions.filter((_, at) => at !== index))}
+            onClick={() => keepingFocus(() => onChange(conditions.filter((_, at) => at !== index)))}
           >
             删除
           </Button>

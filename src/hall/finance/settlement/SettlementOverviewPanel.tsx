@@ -109,6 +109,7 @@ function Comparison(props: SettlementOverviewPanelProps) {
         <fieldset aria-label="最近周期">
           <span>最近周期</span>
           <Segmented
+            aria-label="最近周期"
             value={periods}
             options={OVERVIEW_PERIOD_COUNTS.map((count) => ({
               value: count,

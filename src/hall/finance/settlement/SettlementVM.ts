@@ -157,6 +157,7 @@ export class SettlementVM extends ProviderListener {
 
   readonly query = () => {
     this.allow();
+    this.settlement = undefined;
     this.readAgain();
   };
 
@@ -175,10 +176,11 @@ export class SettlementVM extends ProviderListener {
     this.notifyListener();
   }
 
+  /** What is shown stays until the answer is there. */
   readAgain(): void {
     this.reload += 1;
     void this.loadHalls();
-    void this.load();
+    void this.load({ keepsShown: true });
   }
 
   async export(view: SettlementExportView): Promise<void> {

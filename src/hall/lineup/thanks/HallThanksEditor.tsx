@@ -7,6 +7,7 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { HallModal } from '../../core/views/HallModal';
 import { HallSearchField } from '../../core/views/HallSearchField';
+import { moveInEntries } from '../../core/views/moveInEntries';
 import { type HallThanksFields, validateHallThanksFields } from '../rules/thanks';
 import type { HallThanksMember } from './HallThanksClient';
 
@@ -121,7 +122,7 @@ function MemberStep(props: HallThanksEditorProps & { onNext: () => void }) {
       }
     >
       <HallSearchField value={keyword} label="搜索名称" placeholder="搜索名称" onChange={setKeyword} />
-      <fieldset aria-label="感谢主播">
+      <fieldset aria-label="感谢主播" onKeyDown={moveInEntries}>
         {loading && <Loading text="正在加载群成员…" />}
         {!loading && error && <Failed message={error} onRetry={onRetry} />}
         {!loading &&
