@@ -168,7 +168,7 @@ export function addFinance(service: Service): void {
   const { store, clock } = service;
   const now = clock.now();
   for (const groupNo of [EVENING, SONGS]) {
-    saveRules(service, groupNo, sampleRules('8'), now - 8 * 7 * DAY);
+    saveRules(service, groupNo, sampleRules('8'), now - WEEKS_KEPT * 7 * DAY);
     saveRules(service, groupNo, sampleRules('10'), now - 7 * DAY);
     payFor(service, groupNo, WEEKS_KEPT * 7);
   }
