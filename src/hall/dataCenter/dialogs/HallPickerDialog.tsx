@@ -9,6 +9,7 @@ import { ChannelTypeGroup } from '../../../im/wire';
 import { PagedList } from '../../core/PagedList';
 import type { DataCenterGroup } from '../../core/records/dataCenter';
 import { HallDialog } from '../../core/views/HallDialog';
+import { moveInEntries } from '../../core/views/moveInEntries';
 import type { DataCenterVM } from '../view/DataCenterVM';
 import './hallPickerDialog.css';
 
@@ -59,7 +60,8 @@ export function HallPickerDialog({ vm }: { vm: DataCenterVM }) {
           placeholder="搜索厅名称"
           onChange={({ target }) => setSearch(target.value)}
         />
-        <div className="zr-hall-picker-list">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its entries */}
+        <div className="zr-hall-picker-list" onKeyDown={moveInEntries}>
           {items?.map((hall) => (
             <button
               key={hall.group_no}

@@ -11,6 +11,7 @@ import { ChannelTypePerson } from '../../../im/wire';
 import { groupMembersByInitial, hallRoleLabel } from '../../core/runtime/members';
 import { HallRoleChip } from '../../core/views/HallRoleChip';
 import { HallSearchField } from '../../core/views/HallSearchField';
+import { moveInEntries } from '../../core/views/moveInEntries';
 import './hallMemberListPage.css';
 
 /** How far from its end the list asks for the next page, in px. */
@@ -56,7 +57,8 @@ function MemberList({ vm }: { vm: SubscriberListVM }) {
         placeholder="搜索群成员"
         onChange={(text) => vm.search(text)}
       />
-      <div className="zr-hall-member-list-groups" onScroll={scroll}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its entries */}
+      <div className="zr-hall-member-list-groups" onScroll={scroll} onKeyDown={moveInEntries}>
         {groups.map(({ key, label, items }) => (
           <section key={key} aria-label={label}>
             <h4>{label}</h4>
