@@ -3,7 +3,7 @@ let stop = () => {};
 
 /**
  * For a focus that would be lost with its element, which has gone or is disabled: what stood around the element takes
- * it, and gives it back as soon as the element can be used again.
+ * it, and gives it back as soon as the element can be used again, unless the user has gone on elsewhere.
  */
 export function focusAround(
   lost: HTMLElement,
@@ -19,8 +19,16 @@ export function focusAround(
     stop();
     if ([document.body, holder].includes(document.activeElement as HTMLElement)) focus(lost);
   };
+  const moved = ({ target }: FocusEvent) => {
+    // A question about what was pressed is on its way back.
+    if (target !== holder && !(target as Element).closest('[aria-modal="true"]')) stop();
+  };
   const changes = new MutationObserver(giveBack);
-  stop = () => changes.disconnect();
+  stop = () => {
+    changes.disconnect();
+    document.removeEventListener('focusin', moved);
+  };
   changes.observe(lost, { attributeFilter: ['disabled'] });
+  document.addEventListener('focusin', moved);
   giveBack();
 }
