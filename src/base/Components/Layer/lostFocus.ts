@@ -30,6 +30,8 @@ export function followLostFocus(): void {
   window.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.target !== document.body || event.defaultPrevented) return;
     if (isComposing(event) || isDialogOpen()) return;
-    left?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+    // What was lost may have stood in the page itself, which has heard the key already.
+    if (left !== document.body)
+      left?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   });
 }
