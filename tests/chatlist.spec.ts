@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { chatPwdDigest } from '../src/base/Utils/chatPwdDigest.ts';
-import { box, chat, messages } from './chat.ts';
+import { box, chat, messages, openChat } from './chat.ts';
 import { expect, test } from './fixture.ts';
 import { drawnRows, watchRowDraws } from './pages/rowDraws.ts';
 
@@ -185,6 +185,25 @@ test('nothing of a locked chat is in the document before its password', async ({
   await page.getByRole('button', { name: '解锁' }).click();
   await expect(messages(page).first()).toBeVisible();
   await expect(locked).toContainText('还差两个位置');
+});
+
+test('a chat that another device locks while it is open closes, and stays marked in the list', async ({
+  corvale,
+}) => {
+  const chat_pwd = chatPwdDigest('123456', (await corvale.token('知夏')).uid);
+  await corvale.request('知夏', 'POST', 'user/chatpwd', { login_pwd: corvale.password, chat_pwd });
+  const page = await corvale.open('知夏');
+  await page.evaluate((digest) => localStorage.setItem('chat_pwd', digest), chat_pwd);
+  await page.reload();
+  await openChat(page, '晚风电台 · 八点档');
+  await expect(messages(page).first()).toBeVisible();
+  await corvale.request('知夏', 'PUT', 'groups/g_880367/setting', { chat_pwd_on: 1 });
+  await expect(page.getByPlaceholder('请输入 6 位数字聊天密码')).toBeVisible();
+  await expect(messages(page)).toHaveCount(0);
+  // The list is drawn again.
+  corvale.control!.sendMessage('u_1006', 'u_1001', 1, '在吗');
+  await expect(chat(page, '江晚')).toContainText('在吗');
+  await expect(chat(page, '晚风电台 · 八点档')).toHaveAttribute('aria-selected', 'true');
 });
 
 test('opening a chat draws two rows, a message to a closed one draws its own', async ({ corvale }) => {

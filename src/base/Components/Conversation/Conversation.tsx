@@ -102,7 +102,6 @@ export class Conversation
     };
     this.vm.onSelectRevoked = () => this.messageMenu?.hide();
     this.props.onContext?.(this);
-    ZRApp.shared.openChannel = this.props.channel;
     window.addEventListener('keydown', this.holdKey, true);
     window.addEventListener('pagehide', this.dealloc);
     window.addEventListener('pageshow', this.onPageShow);
@@ -125,7 +124,6 @@ export class Conversation
   readonly dealloc = () => {
     this.vm.read.leave();
     this.markConversationExtra();
-    if (this.props.channel.isEqual(ZRApp.shared.openChannel)) ZRApp.shared.openChannel = undefined;
   };
 
   /** Keeps the draft and the place, here at once and on the service for the other devices. */
@@ -150,9 +148,7 @@ export class Conversation
   }
 
   private readonly onPageShow = (event: PageTransitionEvent) => {
-    if (!event.persisted) return;
-    this.vm.read.enter();
-    ZRApp.shared.openChannel = this.props.channel;
+    if (event.persisted) this.vm.read.enter();
   };
 
   private readonly drawRest = () => {

@@ -51,7 +51,7 @@ export function ChatContentPage({ channel, initLocateMessageSeq }: ConversationP
     return () => im.channelManager.removeListener(onInfo);
   }, [channel, load, redraw]);
 
-  // Locked chats and those that can't be loaded have no conversation that would do this.
+  // Here and not in the conversation: locked chats have none, and a chat can be locked while it is open.
   useLayoutEffect(() => {
     ZRApp.shared.openChannel = channel;
     return () => {
