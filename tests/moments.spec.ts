@@ -183,6 +183,8 @@ test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) 
   await page.getByRole('button', { name: '查看动态：今天' }).click();
   const like = () => corvale.request('南栖', 'PUT', `moments/${moment_no}/like`);
   await write(`moments/${moment_no}`, like, page.getByRole('button', { name: '查看南栖资料' }));
+  await page.getByRole('button', { name: '返回我的动态' }).press('Escape');
+  await expect(box).toHaveValue('写了一半，继续');
   await page.getByRole('button', { name: '返回我的动态' }).click();
   await expect(page.getByRole('button', { name: '查看动态：今天' })).toBeFocused();
 });

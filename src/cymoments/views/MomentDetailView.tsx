@@ -34,8 +34,9 @@ function View({ vm, onBack, onChanged, onDeleted }: MomentDetailViewProps & { vm
       className="zr-moment-detail"
       aria-label="动态详情"
       onKeyDown={(event) => {
-        // Not from a comment that is being written: it would be lost.
-        if (isStepBack(event) && !(event.target instanceof HTMLTextAreaElement)) onBack();
+        // A comment that is being written would be lost, wherever the focus is by now.
+        const writes = event.currentTarget.querySelector('textarea:not(:placeholder-shown)');
+        if (isStepBack(event) && !writes) onBack();
       }}
     >
       <PageBar title="详情" backLabel="返回我的动态" backButton={back} onBack={onBack} />
