@@ -6,6 +6,7 @@ import {
   useEffect,
   useState,
 } from 'react';
+import { useBusy } from '../../Utils/useBusy';
 import { isPageReplaced } from './pageUpdates';
 import { Failed, Loading } from './States';
 
@@ -70,9 +71,17 @@ function Late({ source, properties }: { source: Source; properties: object }): R
 
   if (source.view) return createElement(source.view, properties);
   if (state !== 'failed') return source.waiting;
-  const retry = async () => {
-    if (await isPageReplaced()) window.location.reload();
-    else setState('waiting');
-  };
-  return source.waiting && <Failed message="页面加载失败" onRetry={retry} />;
+  return source.waiting && <NotLoaded onRetry={() => setState('waiting')} />;
+}
+
+function NotLoaded({ onRetry }: { onRetry: () => void }) {
+  const [busy, run] = useBusy();
+  // Whoever has gone on to another view by the time of the answer isn't interrupted there.
+  const retry = () =>
+    run(
+      isPageReplaced,
+      (isReplaced) => (isReplaced ? window.location.reload() : onRetry()),
+      () => {},
+    );
+  return <Failed message="页面加载失败" disabled={busy} onRetry={retry} />;
 }
