@@ -96,3 +96,18 @@ test('Escape closes the panel around a field that Enter has stored', async ({ co
   await expect(panel).toBeHidden();
   await expect(page.getByRole('button', { name: '设置', exact: true })).toBeFocused();
 });
+
+test('a key that is held too long answers no question that it has opened', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await page.getByRole('button', { name: /^通讯录/ }).click();
+  await page.locator('.zr-contactrow').filter({ hasText: '南栖' }).click();
+  await page.getByRole('button', { name: '更多操作' }).focus();
+  const entry = page.getByRole('menuitem', { name: '解除好友关系' });
+  await page.keyboard.down('Enter');
+  await expect(entry).toBeFocused();
+  for (let times = 0; times < 3; times += 1) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await expect(entry).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog').getByRole('button', { name: '取消' })).toBeFocused();
+});

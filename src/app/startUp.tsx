@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { version } from '../../package.json';
+import { followHeldEnter } from '../base/Components/Layer/heldEnter';
 import { followLostFocus } from '../base/Components/Layer/lostFocus';
 import { followTitles } from '../base/Components/Layer/tooltips';
 import {
@@ -44,6 +45,7 @@ export function startUp(modules: (new () => FeatureModule)[], root: () => ReactN
   followTitles();
   tellOfUpdates();
   followLostFocus();
+  followHeldEnter();
   createRoot(document.getElementById('root')!, {
     // The names of the views tell where; their data, which the error may hold, stays out of the log.
     onCaughtError: (error, { componentStack }) => logFailure(`页面显示出错${componentStack}`, error),
