@@ -142,6 +142,7 @@ function NoticeMenu() {
           role="menu"
           label="互动消息菜单"
           className="zr-moments-notices-menu"
+          holdTab
           onDismiss={() => setOpen(false)}
           onKeyDown={(event) => {
             if (moveInMenu(event.key, event.currentTarget)) event.preventDefault();
