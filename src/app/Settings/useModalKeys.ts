@@ -35,10 +35,13 @@ export function useModalKeys(
         onEscape();
       }
     },
-    /** A click on a notice above the dialog would leave the focus nowhere, and Escape unheard. */
+    /**
+     * A click on a notice above the dialog would leave the focus nowhere, and Escape unheard. What is disabled for a
+     * moment gets it back by itself.
+     */
     onBlur(event: FocusEvent) {
       const lost = !event.relatedTarget && document.activeElement === document.body;
-      if (lost && isOwn(event)) dialog.current!.focus();
+      if (lost && isOwn(event) && !event.target.matches(':disabled')) dialog.current!.focus();
     },
   };
 }
