@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
+import type { SeedName } from '../seed/people.ts';
 import { Store } from '../store/Store.ts';
 import { startTestService } from '../testing/startTestService.ts';
 import { factsOf } from './facts.ts';
@@ -60,3 +61,20 @@ it('at midnight the round changes and its hour is settled once; after days off t
   expect([...places.values()].every(({ cycle_id }) => cycles.get(cycle_id))).toBe(true);
   store.close();
 }, 60_000);
+
+it('whoever has left the group is counted as its host no longer', async () => {
+  const start = Date.parse('2026-11-02T20:00:00+08:00');
+  const service = await startTestService({ dataDir, samples: ['hall'], startAt: start + HOUR - 10_000 });
+  const me = await service.login('知夏');
+  const path = `hall/groups/${EVENING}/runtime-context`;
+  const { serving_binding } = (await me.ask<HallCycleRuntimeContext>('GET', path)).body;
+  const hosts = serving_binding!.occurrence!.hosts;
+  const left = await service.login(hosts[0]!.display_name as SeedName);
+  expect((await left.ask('POST', `groups/${EVENING}/exit`)).status).toBe(200);
+  service.control.advanceClock(11_000);
+  await service.stop();
+  const settled = hoursOnDisk().get(new Date(start).toISOString())!;
+  expect(settled.filter((one) => one.startsWith('host_mic'))).toEqual(
+    hosts.slice(1).map(({ uid }) => `host_mic ${uid}`),
+  );
+});
