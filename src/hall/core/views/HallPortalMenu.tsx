@@ -10,6 +10,8 @@ export interface HallPortalMenuProps extends Partial<MenuPlacementOptions> {
   className?: string;
   role?: AriaRole;
   ariaLabel?: string;
+  /** Keeps the Tab key inside. */
+  holdTab?: boolean;
 }
 
 const LEAST_FITTED = 100;
@@ -18,7 +20,7 @@ const AVAILABLE = 'calc(100vw - 16px)';
 
 /** A menu in a layer over the page, which no scrolling list cuts off. It goes wherever its anchor goes. */
 export function HallPortalMenu(props: HallPortalMenuProps) {
-  const { anchorRef, menuRef, children, className, role, ariaLabel } = props;
+  const { anchorRef, menuRef, children, className, role, ariaLabel, holdTab } = props;
   const { width, fitContent = false } = props;
   const fitted: CSSProperties = {
     width: 'max-content',
@@ -34,6 +36,7 @@ export function HallPortalMenu(props: HallPortalMenuProps) {
       focus="none"
       role={role}
       label={ariaLabel}
+      holdTab={holdTab}
       className={className}
       style={fitContent ? fitted : { width }}
     >

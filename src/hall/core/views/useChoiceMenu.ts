@@ -10,7 +10,8 @@ export function useChoiceMenu() {
     const menu = menuRef.current;
     if (!open || !menu) return;
     const chosen = menu.querySelector<HTMLElement>('[aria-selected="true"], [aria-checked="true"]');
-    (chosen ?? menu.querySelector('button'))?.focus();
+    // Entries may still be on their way.
+    (chosen ?? menu.querySelector('button') ?? menu).focus();
     const typed = (event: KeyboardEvent) => {
       if (event.key === 'Tab') {
         close();

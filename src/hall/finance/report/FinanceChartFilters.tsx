@@ -1,9 +1,8 @@
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
-import { moveInMenu } from '../../../base/Components/ContextMenus/moveInMenu';
-import { beside } from '../../../base/Components/Layer/beside';
-import { Layer } from '../../../base/Components/Layer/Layer';
+import type { ReactNode } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { FinanceComparison, FinanceGranularity } from '../../core/records/finance';
+import { HallPortalMenu } from '../../core/views/HallPortalMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import { FINANCE_GRANULARITY_LABELS } from '../labels';
 import { FinanceRangeControl } from './FinanceRangeControl';
 import type { FinanceFilters } from './FinanceReportVM';
@@ -74,41 +73,33 @@ interface ChoiceMenuProps<Value extends string> {
   children: ReactNode;
 }
 
-const placing = beside({ side: 'bottom', align: 'end', gap: 4 });
-
 function ChoiceMenu<Value extends string>(props: ChoiceMenuProps<Value>) {
   const { label, entries, value, active = false, onChoose, children } = props;
-  const [open, setOpen] = useState(false);
-  const button = useRef<HTMLButtonElement>(null);
-  const pressed = (event: KeyboardEvent) => {
-    if (event.key === 'Tab') setOpen(false);
-    else if (!moveInMenu(event.key, event.currentTarget)) return;
-    event.preventDefault();
-  };
+  const { open, anchorRef, menuRef, toggle, close } = useChoiceMenu();
   return (
     <>
       <button
-        ref={button}
+        ref={anchorRef}
         type="button"
         className={`zr-finance-filter${active ? ' is-active' : ''}`}
         aria-label={label}
         aria-haspopup="menu"
         aria-expanded={open}
-        onClick={() => setOpen(!open)}
+        onClick={toggle}
       >
         {children}
         <Icon name="down" size={14} />
       </button>
       {open && (
-        <Layer
-          anchor={button}
-          place={placing}
-          role="menu"
-          label={label}
-          focus="first"
+        <HallPortalMenu
+          anchorRef={anchorRef}
+          menuRef={menuRef}
           className="zr-finance-filter-menu"
-          onDismiss={() => setOpen(false)}
-          onKeyDown={pressed}
+          role="menu"
+          ariaLabel={label}
+          align="end"
+          gap={4}
+          fitContent
         >
           {entries.map(([entry, text]) => (
             <button
@@ -117,14 +108,14 @@ function ChoiceMenu<Value extends string>(props: ChoiceMenuProps<Value>) {
               role="menuitemradio"
               aria-checked={entry === value}
               onClick={() => {
-                setOpen(false);
+                close();
                 onChoose(entry);
               }}
             >
               {text}
             </button>
           ))}
-        </Layer>
+        </HallPortalMenu>
       )}
     </>
   );

@@ -1,6 +1,6 @@
-import { type KeyboardEvent, useEffect, useId, useState } from 'react';
+import { useId } from 'react';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../../core/views/useMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import { SmallLoader } from '../../settings/kit/rows';
 import type { RoomProfileVM } from './RoomProfileVM';
 import { RoomProfileRow } from './rows';
@@ -12,43 +12,9 @@ export function RoomTypeRow({ vm }: { vm: RoomProfileVM }) {
   const types = options?.room_types ?? [];
   const current = profile?.room_type;
   const id = useId();
-  const { open, anchorRef, menuRef, show, close } = useMenu<HTMLButtonElement>();
-  const [chosen, setActive] = useState('');
-  const active = [chosen, current?.code, types[0]?.code].find((code) =>
-    types.some((type) => type.code === code),
-  );
-
-  useEffect(() => {
-    // A choice that can't be saved leaves the menu open.
-    if (!open || !active || savingType) return;
-    const frame = requestAnimationFrame(() =>
-      menuRef.current?.querySelector<HTMLElement>(`[data-code="${CSS.escape(active)}"]`)?.focus(),
-    );
-    return () => cancelAnimationFrame(frame);
-  }, [open, active, savingType, menuRef]);
-
-  const leave = () => {
-    close();
-    setActive('');
-    anchorRef.current?.focus();
-  };
-  const openMenu = () => {
-    setActive('');
-    show();
-  };
-  const onMenuKey = (event: KeyboardEvent) => {
-    if (event.key === 'Tab') {
-      event.preventDefault();
-      leave();
-    }
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step || !types.length) return;
-    event.preventDefault();
-    const index = types.findIndex(({ code }) => code === active);
-    setActive(types[(index + step + types.length) % types.length]!.code);
-  };
+  const { open, anchorRef, menuRef, show, toggle, close } = useChoiceMenu();
   const choose = async (code: string) => {
-    if (await vm.saveType(code)) leave();
+    if (await vm.saveType(code)) close();
   };
 
   return (
@@ -60,11 +26,11 @@ export function RoomTypeRow({ vm }: { vm: RoomProfileVM }) {
         aria-haspopup="listbox"
         aria-expanded={open}
         aria-controls={open ? id : undefined}
-        onClick={mayEdit || open ? () => (open ? leave() : openMenu()) : undefined}
+        onClick={mayEdit || open ? toggle : undefined}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown' || !mayEdit) return;
           event.preventDefault();
-          openMenu();
+          show();
         }}
       />
       {open && (
@@ -77,7 +43,7 @@ export function RoomTypeRow({ vm }: { vm: RoomProfileVM }) {
           fitContent
           className="zr-room-types"
         >
-          <div id={id} role="listbox" aria-label="选择房间类型" onKeyDown={onMenuKey}>
+          <div id={id} role="listbox" aria-label="选择房间类型">
             {types.map(({ code, display_name }) => {
               const selected = code === current?.code;
               return (
@@ -85,12 +51,9 @@ export function RoomTypeRow({ vm }: { vm: RoomProfileVM }) {
                   key={code}
                   type="button"
                   role="option"
-                  data-code={code}
                   aria-selected={selected}
                   aria-label={selected ? `${display_name}，已选择` : display_name}
-                  tabIndex={code === active ? 0 : -1}
                   disabled={!!savingType}
-                  onFocus={() => setActive(code)}
                   onClick={() => void choose(code)}
                 >
                   {display_name}

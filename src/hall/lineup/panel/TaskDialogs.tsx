@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
+import { chooseAlong } from '../../../base/Components/ContextMenus/moveAlong';
 import { useModel } from '../../../base/Service/useModel';
 import type { HallTaskOption } from '../../core/records/runtime';
 import { formatTaskValueText } from '../../core/runtime/lineup';
@@ -33,6 +34,8 @@ interface TaskValueDialogProps {
 export function TaskValueDialog(props: TaskValueDialogProps) {
   const { title = '任务值选择', caption, value, label, options, checked, busy = false } = props;
   const { nameOf, refusalOf, description, confirmText = busy ? '处理中…' : '确认' } = props;
+  const possible = options.filter((option) => refusalOf?.(option) === undefined);
+  const stop = possible.find(({ key }) => key === checked) ?? possible[0];
   const listRef = useCheckedOptionScroll(checked);
   useEffect(() => {
     listRef.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true });
@@ -55,7 +58,7 @@ export function TaskValueDialog(props: TaskValueDialogProps) {
         className="zr-hall-task-options"
         role="radiogroup"
         aria-label={label}
-        onKeyDown={checkByArrow}
+        onKeyDown={chooseAlong}
       >
         {options.map((option) => {
           const refusal = refusalOf?.(option);
@@ -68,7 +71,7 @@ export function TaskValueDialog(props: TaskValueDialogProps) {
               aria-checked={option.key === checked}
               aria-label={nameOf?.(option)}
               title={refusal || undefined}
-              tabIndex={option.key === checked || !checked ? 0 : -1}
+              tabIndex={option === stop ? 0 : -1}
               disabled={busy || refusal !== undefined}
               onClick={() => props.onCheck(option.key)}
             >
@@ -79,18 +82,6 @@ export function TaskValueDialog(props: TaskValueDialogProps) {
       </div>
     </HallDialog>
   );
-}
-
-/** As in any group of radio buttons, the arrow keys check the next one that can be. */
-function checkByArrow(event: KeyboardEvent<HTMLElement>): void {
-  const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const options = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:enabled')];
-  const at = options.indexOf(document.activeElement as HTMLButtonElement);
-  const next = options[(at + step + options.length) % options.length];
-  next?.focus();
-  next?.click();
 }
 
 /** Keeps the checked option of a long list in its middle. */

@@ -1,6 +1,5 @@
 import { Button } from 'antd';
 import { useEffect, useState } from 'react';
-import { holdTab } from '../../../base/Components/Layer/holdTab';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import {
@@ -29,12 +28,7 @@ export function ExpiryField({ value, disabled, onChange, onOpenChange }: ExpiryF
   const menu = useMenu<HTMLSpanElement>(onOpenChange);
   const { open, menuRef } = menu;
   useEffect(() => {
-    const calendar = menuRef.current;
-    if (!open || !calendar) return;
-    calendar.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
-    const typed = (event: KeyboardEvent) => holdTab(event, calendar);
-    calendar.addEventListener('keydown', typed);
-    return () => calendar.removeEventListener('keydown', typed);
+    if (open) menuRef.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
   }, [open, menuRef]);
   const [pending, setPending] = useState('');
   const show = () => {
@@ -77,6 +71,7 @@ export function ExpiryField({ value, disabled, onChange, onOpenChange }: ExpiryF
           className="zr-hall-expiry-calendar"
           role="dialog"
           ariaLabel="选择时间"
+          holdTab
           align="end"
           width={320}
         >

@@ -1,6 +1,6 @@
 import { Button } from 'antd';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { moveInMenu } from '../../../base/Components/ContextMenus/moveInMenu';
+import { chooseAlong } from '../../../base/Components/ContextMenus/moveAlong';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
@@ -188,11 +188,7 @@ function TypePicker({ types, chosen, onChoose, onClose }: TypePickerProps) {
         className="zr-hall-top-card-list"
         role="listbox"
         aria-label="选择置顶卡类型"
-        onKeyDown={(event) => {
-          if (!moveInMenu(event.key, event.currentTarget)) return;
-          event.preventDefault();
-          (document.activeElement as HTMLElement).click();
-        }}
+        onKeyDown={chooseAlong}
       >
         {types.map(({ type_id, name }) => (
           <button

@@ -1,7 +1,6 @@
-import { type KeyboardEvent, useLayoutEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useMenu } from '../../core/views/useMenu';
+import { useChoiceMenu } from '../../core/views/useChoiceMenu';
 import './topCards.css';
 
 interface HallTopCardTypeFilterProps {
@@ -24,43 +23,8 @@ export function HallTopCardTypeFilter(props: HallTopCardTypeFilterProps) {
   const { menuID, value, onChange, ariaLabel, wide = false, disabled = false } = props;
   const options = [{ typeID: '', name: '全部' }, ...props.options];
   const chosen = options.find(({ typeID }) => typeID === value) ?? options[0];
-  const menu = useMenu<HTMLButtonElement>();
-  const { anchorRef, menuRef } = menu;
-  const [activeID, setActiveID] = useState(chosen.typeID);
-  const active = options.find(({ typeID }) => typeID === activeID) ?? chosen;
-  const shown = menu.open && !disabled;
-
-  const show = () => {
-    setActiveID(chosen.typeID);
-    menu.show();
-  };
-  const choose = (typeID: string) => {
-    onChange(typeID);
-    menu.close();
-    anchorRef.current?.focus();
-  };
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each active option takes the focus
-  useLayoutEffect(() => {
-    if (!shown) return;
-    const frame = requestAnimationFrame(() =>
-      menuRef.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus(),
-    );
-    return () => cancelAnimationFrame(frame);
-  }, [shown, active.typeID]);
-
-  const pressKey = (event: KeyboardEvent) => {
-    if (event.key === 'Tab') menu.close();
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const chooses = event.key === 'Enter' || event.key === ' ';
-    if (!step && !chooses) return;
-    event.preventDefault();
-    if (chooses) choose(active.typeID);
-    else if (step) {
-      const next = (options.indexOf(active) + step + options.length) % options.length;
-      setActiveID(options[next].typeID);
-    }
-  };
+  const { open, anchorRef, menuRef, show, toggle, close } = useChoiceMenu();
+  const shown = open && !disabled;
 
   return (
     <>
@@ -73,7 +37,7 @@ export function HallTopCardTypeFilter(props: HallTopCardTypeFilterProps) {
         aria-expanded={shown}
         aria-controls={shown ? menuID : undefined}
         disabled={disabled}
-        onClick={() => (menu.open ? menu.close() : show())}
+        onClick={toggle}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
           event.preventDefault();
@@ -103,10 +67,11 @@ export function HallTopCardTypeFilter(props: HallTopCardTypeFilterProps) {
                   aria-selected={isChosen}
                   aria-label={isChosen ? `${name}，已选择` : name}
                   data-top-card-type-id={typeID || 'all'}
-                  tabIndex={typeID === active.typeID ? 0 : -1}
-                  onFocus={() => setActiveID(typeID)}
-                  onClick={() => choose(typeID)}
-                  onKeyDown={pressKey}
+                  onClick={() => {
+                    onChange(typeID);
+                    close();
+                    anchorRef.current?.focus();
+                  }}
                 >
                   {name}
                 </button>
