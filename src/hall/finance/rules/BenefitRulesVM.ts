@@ -384,12 +384,15 @@ export class BenefitRulesVM extends ProviderListener {
     this.notifyListener();
     try {
       const answer = await ask(this.attempt.requestId);
+      // By now another hall's write may be on its way, with an id of its own.
+      if (epoch !== this.epoch) return;
       this.attempt = undefined;
-      if (epoch === this.epoch) take(answer, question);
+      take(answer, question);
     } catch (failure) {
+      if (epoch !== this.epoch) return;
       const { status } = HallApiError.from(failure);
       if (status >= 400 && status < 500) this.attempt = undefined;
-      if (epoch === this.epoch) await fail(failure);
+      await fail(failure);
     }
     if (epoch !== this.epoch) return;
     this.submitting = false;

@@ -227,7 +227,7 @@ export class RuleTemplates {
     const { ruleSet, groupNo, options } = page;
     if (!ruleSet?.permissions.can_manage_templates || page.submitting || ruleSet.rules.length === 0) return;
     await page.write(
-      [groupNo, ruleSet.version],
+      [groupNo, ruleSet.version, options.options_version],
       (requestId) =>
         page.repository.saveBenefitRuleTemplate(groupNo, ruleSet.version, options.options_version, requestId),
       ({ source_group_name: name }) => toast.success(`“${name ?? ''}”模板保存成功`),
