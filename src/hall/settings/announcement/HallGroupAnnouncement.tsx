@@ -122,7 +122,11 @@ function Editor({ text, notice, busy, warning, write, stopEditing, save, editBut
     const field = area.current;
     field?.focus();
     field?.setSelectionRange(field.value.length, field.value.length);
-    return () => editButton.current?.focus();
+    return () => {
+      const { current } = editButton;
+      // Whoever has gone on to another button while it was saved stays there.
+      if (document.activeElement?.contains(current)) current?.focus();
+    };
   }, [editButton]);
   return (
     <>
