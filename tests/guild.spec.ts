@@ -181,6 +181,16 @@ test('platform and guild are reached and left by keyboard', async ({ corvale }) 
   await press(page.getByRole('option', { name: '星语' }));
   await expect(line(page, '平台')).toContainText('星语');
   await expect(line(page, '平台')).toBeFocused();
+  const type = page.getByRole('option', { name: '男神厅' });
+  corvale.control!.next(/^PUT .*profile$/, { fail: 500, msg: '服务出错了' });
+  await press(line(page, '房间类型'));
+  await press(type);
+  // What can't be saved leaves the menu open, and the keyboard in it.
+  await expect(page.getByText('服务出错了')).toBeVisible();
+  await expect(type).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(line(page, '房间类型')).toContainText('男神厅');
+  await expect(line(page, '房间类型')).toBeFocused();
   await press(line(page, '平台'));
   await press(page.getByRole('button', { name: '没有找到？' }));
   await expect(page.getByRole('button', { name: '联系客服' })).toBeFocused();
