@@ -18,7 +18,7 @@ export function DataCenterSidebar() {
       }
       hallList.load((hall, scope) => {
         // Whoever has gone on to another menu keeps what is open there.
-        if (!place.current?.offsetParent || peekDataCenterSource()) return;
+        if (!place.current || place.current.closest('[hidden]') || peekDataCenterSource()) return;
         opened += 1;
         const view = <DataCenterHallView key={opened} group={hall} scope={scope} />;
         // Piece by piece: drawn in one go, it would hold up whatever is pressed meanwhile.

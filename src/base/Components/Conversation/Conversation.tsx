@@ -142,9 +142,12 @@ export class Conversation
   }
 
   private seqToKeep(): number {
+    const list = this.list.current;
     // With newer pages still to come, the end isn't in sight.
-    const lastSeq = this.vm.pullupHasMore ? Number.POSITIVE_INFINITY : this.vm.lastLoadedSeq();
-    return seqToKeep(this.list.current?.inSight() ?? [], lastSeq);
+    const { pullupHasMore } = this.vm;
+    // Whoever leaves from the end needn't wait for the whole page to be laid out once more.
+    if (!list || (list.isAtEnd() && !pullupHasMore)) return 0;
+    return seqToKeep(list.inSight(), pullupHasMore ? Number.POSITIVE_INFINITY : this.vm.lastLoadedSeq());
   }
 
   private readonly onPageShow = (event: PageTransitionEvent) => {

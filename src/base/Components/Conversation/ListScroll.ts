@@ -19,7 +19,7 @@ export interface Beyond {
 
 /** Moves the message list, and holds it where the reader is while its rows change. */
 export class ListScroll {
-  private isAtEnd = true;
+  isAtEnd = true;
   /** At the last scroll event. */
   private seen = { rows: 0, top: 0, height: 0 };
   /** Of the running animation: its next frame, where and when it began, and where it is. */

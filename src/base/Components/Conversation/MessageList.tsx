@@ -108,6 +108,10 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
     return this.scroll.scrolled();
   }
 
+  isAtEnd(): boolean {
+    return this.scroll.isAtEnd;
+  }
+
   private rowsMoved(entries: IntersectionObserverEntry[]): void {
     for (const { target, isIntersecting } of entries) {
       if (!isIntersecting) this.outOfSight.add(target as HTMLElement);

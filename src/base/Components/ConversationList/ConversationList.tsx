@@ -52,6 +52,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   /** Rows near the visible part. The others only keep their place: most are never looked at. */
   private near = new Set<string>();
   private isScrolled = false;
+  private frame = 0;
 
   override componentDidMount() {
     window.addEventListener('resize', this.look);
@@ -59,12 +60,15 @@ export class ConversationList extends Component<ConversationListProps, Conversat
 
   override componentDidUpdate({ filter }: ConversationListProps) {
     if (filter !== this.props.filter) this.list.current?.scrollTo({ top: 0, behavior: 'instant' });
-    // By a new order other rows have come into sight. Those at the top are always there.
-    if (this.isScrolled) this.look();
+    // By a new order other rows have come near. Those at the top are always there. With the next frame, which lays out
+    // the page anyway: messages may come in a rush, and each would do so.
+    cancelAnimationFrame(this.frame);
+    if (this.isScrolled) this.frame = requestAnimationFrame(this.look);
   }
 
   override componentWillUnmount() {
     window.removeEventListener('resize', this.look);
+    cancelAnimationFrame(this.frame);
   }
 
   /** Draws what has come near: up to one height of the list before and after it. */

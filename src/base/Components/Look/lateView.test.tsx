@@ -18,7 +18,11 @@ afterEach(() => {
   frame.remove();
 });
 
-const draw = (view: ReactNode) => act(async () => root.render(view));
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+const draw = async (view: ReactNode) => {
+  await act(async () => root.render(view));
+  await act(settled);
+};
 const Page = ({ name }: { name: string }) => <h1>{name}</h1>;
 
 test('a failed fetch is repeated by the button and by the next drawing, not by itself', async () => {
@@ -30,6 +34,7 @@ test('a failed fetch is repeated by the button and by the next drawing, not by i
   expect(fetch).toHaveBeenCalledTimes(1);
 
   await act(async () => frame.querySelector('button')!.click());
+  await act(settled);
   expect(fetch).toHaveBeenCalledTimes(2);
 
   await draw(null);

@@ -63,9 +63,11 @@ function Late({ source, properties }: { source: Source; properties: object }): R
     const becomes = (next: State) => () => {
       if (!gone) setState(next);
     };
-    source.load().then(becomes('there'), becomes('failed'));
+    // The press that asked for it ends first.
+    const timer = setTimeout(() => source.load().then(becomes('there'), becomes('failed')));
     return () => {
       gone = true;
+      clearTimeout(timer);
     };
   }, [source, state]);
 
