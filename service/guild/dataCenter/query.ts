@@ -60,10 +60,21 @@ export function readRange(fields: Fields): { from: number; to: number } {
   return { from, to };
 }
 
+const times = new WeakMap<Fact, number>();
+
+/** When it happened. A year has many facts, which are asked about again and again and never change in place. */
+export function timeOf(fact: Fact): number {
+  const known = times.get(fact);
+  if (known !== undefined) return known;
+  const at = Date.parse(fact.occurred_at);
+  times.set(fact, at);
+  return at;
+}
+
 /** Those that match and happened in this time, also revoked ones. */
 export function factsIn(store: Store, { groupNo, matches }: FactQuery, from: number, to: number): Fact[] {
   return factsOf(store, groupNo).filter((fact) => {
-    const at = Date.parse(fact.occurred_at);
+    const at = timeOf(fact);
     return at >= from && at < to && matches(fact);
   });
 }

@@ -16,7 +16,7 @@ import { beijingDay, DAY, dayStart, HOUR } from '../../hall/rounds.ts';
 import { type Fact, hallRows } from '../../hall/rows.ts';
 import { statisticTypesOf } from '../../hall/settings.ts';
 import type { Store } from '../../store/Store.ts';
-import { countedFacts, type FactQuery } from './query.ts';
+import { countedFacts, type FactQuery, timeOf } from './query.ts';
 
 /** All that a hall counts: the lineup by itself, and what members report. */
 export function metricsOf(store: Store, groupNo: string): MetricDefinition[] {
@@ -62,10 +62,13 @@ export function columnsOf(store: Store, groupNo: string, facts: Fact[]): MetricD
 }
 
 export function sum(facts: Fact[]): DecimalText {
-  const values = facts.map(({ numeric_value }) => parseDecimalString(numeric_value));
+  // The same few numbers come thousands of times.
+  const counts = new Map<string, number>();
+  for (const { numeric_value: text } of facts) counts.set(text, (counts.get(text) ?? 0) + 1);
+  const values = [...counts].map(([text, count]) => ({ ...parseDecimalString(text), count }));
   const scale = values.reduce((most, value) => Math.max(most, value.scale), 0);
-  const total = values.reduce((all, { negative, digits, scale: own }) => {
-    const value = BigInt(digits) * 10n ** BigInt(scale - own);
+  const total = values.reduce((all, { negative, digits, scale: own, count }) => {
+    const value = BigInt(digits) * 10n ** BigInt(scale - own) * BigInt(count);
     return negative ? all - value : all + value;
   }, 0n);
   const digits = String(total < 0n ? -total : total);
@@ -116,18 +119,19 @@ export const summary: Rows = {
 /** One row for each person and hour, the latest hour first. What belongs to no hour makes a row for its day. */
 export const daily: Rows = {
   groups: (store, facts) =>
-    [...grouped(facts, ({ uid, period_key }) => `${period_key}|${uid}`).values()]
+    [...grouped(facts, ({ period_key }) => period_key).values()]
       .map((own) => ({ own, start: startOf(store, own[0]!) }))
       .sort((a, b) => b.start - a.start)
-      .map(({ own }) => own),
+      .flatMap(({ own }) => [...grouped(own, ({ uid }) => uid).values()]),
   row(store, facts) {
     const { period_key: key, slot_id } = facts[0]!;
     return { ...summary.row(store, facts), period: { key, label: periodLabel(store, facts[0]!), slot_id } };
   },
 };
 
-function startOf(store: Store, { group_no, slot_id, occurred_at }: Fact): number {
-  const at = Date.parse(occurred_at);
+function startOf(store: Store, fact: Fact): number {
+  const { group_no, slot_id } = fact;
+  const at = timeOf(fact);
   if (!slot_id) return dayStart(beijingDay(at));
   // Hours of service begin on the hour, also those that aren't settled yet.
   return hallRows(store).hours.get(`${group_no}|${slot_id}`)?.start ?? Math.floor(at / HOUR) * HOUR;
