@@ -75,11 +75,14 @@ export class ListScroll {
       this.list.scrollTop = this.list.scrollHeight;
       return;
     }
-    const isMoving = this.frame !== 0;
-    if (!isMoving) this.position = this.list.scrollTop;
-    this.from = this.position;
     this.start = performance.now() - HEAD_START_MS;
-    if (!isMoving) this.step(performance.now());
+    this.from = this.position;
+    // The first step belongs to the frame that shows the new row. Here it would lay out the page once more, and the key
+    // that sent the message would wait for that.
+    this.frame ||= requestAnimationFrame((now) => {
+      this.from = this.list.scrollTop;
+      this.step(now);
+    });
   }
 
   /**
