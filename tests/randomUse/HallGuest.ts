@@ -236,7 +236,10 @@ export class HallGuest {
     });
     if (!made) return;
     const { order_no } = made.order;
-    this.corvale.control!.errands.act('wallet', order_no, '支付');
+    const read = () => this.read<{ order: RechargeOrder }>(`wallet/recharge/orders/${order_no}`);
+    // A service that is just stopping no longer keeps what it is told.
+    do this.corvale.control!.errands.act('wallet', order_no, '支付');
+    while ((await read())?.order.status !== 'paid');
     this.orders.push(order_no);
   }
 

@@ -59,6 +59,8 @@ export class HallVisitor {
   async check(): Promise<void> {
     const { page } = this;
     page.setDefaultTimeout(PATIENCE_MS);
+    // The last press may have loaded it anew while there was no service.
+    if (!(await page.locator('#root').count())) await page.goto(this.corvale.address);
     // Of what the last press may have asked or said.
     await page.keyboard.press('Escape');
     await this.openHall();

@@ -70,8 +70,8 @@ export class PagePerson extends Person {
       const held = (await Promise.all(chats.map((chat) => this.held(chat)))).flat();
       const numbers = new Set(held.map(({ no }) => no));
       const texts = held.filter(({ from }) => from === this.uid).map(({ text }) => text);
-      return this.sent.flatMap(({ no, text }) => {
-        if (!numbers.has(no)) return `lost: ${text}`;
+      return this.sent.flatMap(({ no, text, chat }) => {
+        if (!numbers.has(no)) return `lost in ${chat.name}: ${text}`;
         return texts.indexOf(text) === texts.lastIndexOf(text) ? [] : `doubled: ${text}`;
       });
     };
