@@ -177,6 +177,7 @@ it('a group always has an owner, until that one disbands it', async () => {
   await owner.message(notice(1008));
   expect(await names()).toEqual(['南栖1', '顾北2', '知夏0', '阿鹿0']);
   expect(await ask(member, 'POST', '/exit')).toBe(200);
+  expect((await member.command('conversationDeleted')).payload.param).toMatchObject({ channel_id: no });
   expect(await names()).toEqual(['顾北1', '知夏0', '阿鹿0']);
   expect(await ask(owner, 'DELETE', '/disband')).toBe(400);
   expect(await ask(manager, 'DELETE', '/disband')).toBe(200);

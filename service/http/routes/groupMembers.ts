@@ -17,7 +17,7 @@ const NAMED = 3;
 
 /** How people come into groups and leave them. */
 export const groupMembers: Routes = (api, service) => {
-  const { store, chat, clock } = service;
+  const { store, chat, clock, events } = service;
 
   const known = (uids: string[]) => {
     if (uids.some((uid) => !store.users.get(uid))) throw new Refusal('用户不存在');
@@ -108,6 +108,8 @@ export const groupMembers: Routes = (api, service) => {
     if (!member) return {};
     leave(store, no, uid);
     for (const family of service.families) family.left?.(service, no, uid);
+    // A message may have brought the chat back to the leaver's pages since they gave it up.
+    events.command({ uids: [uid] }, { channel: groupKey(no), cmd: 'conversationDeleted' });
     if (member.role === 1) {
       const heir = nextOwner(store, no);
       if (!heir) {
