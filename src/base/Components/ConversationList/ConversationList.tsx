@@ -1,4 +1,11 @@
-import { Component, createRef, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react';
+import {
+  Component,
+  createRef,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+} from 'react';
 import type { Channel } from '../../../im/Channel';
 import { ElementID } from '../../Messages/styleNames';
 import type { ConversationWrap } from '../../Service/Model';
@@ -13,6 +20,7 @@ import {
 import { toast } from '../Look/toast';
 import { ConversationRow, RowPlace } from './ConversationRow';
 import { conversationMenus } from './conversationMenus';
+import { arrangeRows } from './rowOrder';
 import './conversationList.css';
 
 const nothing: ReadonlySet<string> = new Set();
@@ -51,6 +59,8 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   private readonly list = createRef<HTMLDivElement>();
   /** Rows near the visible part. The others only keep their place: most are never looked at. */
   private near = new Set<string>();
+  /** React gets the rows in the order in which they came, which never changes; `arrangeRows` does the rest. */
+  private readonly slots = new Map<string, number>();
   private isScrolled = false;
   private frame = 0;
 
@@ -59,6 +69,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   }
 
   override componentDidUpdate({ filter }: ConversationListProps) {
+    arrangeRows(this.list.current!, this.props.conversations.map(keyOf));
     if (filter !== this.props.filter) this.list.current?.scrollTo({ top: 0, behavior: 'instant' });
     // By a new order other rows have come near. Those at the top are always there. With the next frame, which lays out
     // the page anyway: messages may come in a rush, and each would do so.
@@ -177,6 +188,25 @@ export class ConversationList extends Component<ConversationListProps, Conversat
     const { selectConversationWrap, mentionClearTarget: target } = this.state;
     // The top is there from the start, and so is a row in the moment in which it gets there.
     const atTop = Math.ceil((2 * window.innerHeight) / ROW);
+    const rows: ReactNode[] = [];
+    for (const [index, conversation] of conversations.entries()) {
+      const key = keyOf(conversation);
+      const selected = conversation.channel.isEqual(select);
+      if (!this.slots.has(key)) this.slots.set(key, this.slots.size);
+      rows[this.slots.get(key)!] =
+        selected || index < atTop || this.near.has(key) ? (
+          <ConversationRow
+            key={key}
+            conversation={conversation}
+            selected={selected}
+            filter={filter}
+            onOpen={this.open}
+            onMenu={this.showMenu}
+          />
+        ) : (
+          <RowPlace key={key} channelKey={key} />
+        );
+    }
     return (
       <>
         <div
@@ -192,23 +222,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
           onBlur={this.left}
           onKeyDown={this.pressed}
         >
-          {conversations.map((conversation, index) => {
-            const key = conversation.channel.getChannelKey();
-            const selected = conversation.channel.isEqual(select);
-            if (!selected && index >= atTop && !this.near.has(key)) {
-              return <RowPlace key={key} />;
-            }
-            return (
-              <ConversationRow
-                key={key}
-                conversation={conversation}
-                selected={selected}
-                filter={filter}
-                onOpen={this.open}
-                onMenu={this.showMenu}
-              />
-            );
-          })}
+          {rows}
         </div>
         <ContextMenus
           menus={selectConversationWrap ? this.menus(selectConversationWrap) : []}
@@ -226,6 +240,10 @@ export class ConversationList extends Component<ConversationListProps, Conversat
       </>
     );
   }
+}
+
+function keyOf({ channel }: ConversationWrap): string {
+  return channel.getChannelKey();
 }
 
 function rows(list: HTMLElement): HTMLElement[] {

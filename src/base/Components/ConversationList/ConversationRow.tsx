@@ -19,8 +19,8 @@ interface ConversationRowProps {
 }
 
 /** Stands for a row that nobody has looked at yet, and of which no facts are known. */
-export const RowPlace = memo(function RowPlace() {
-  return <div className={Class.item} />;
+export const RowPlace = memo(function RowPlace({ channelKey }: { channelKey: string }) {
+  return <div data-key={channelKey} className={Class.item} />;
 });
 
 /** Its properties stay the same while its conversation does, so that a change elsewhere doesn't draw it. */
@@ -33,6 +33,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the list hears the keys of all rows
     <div
+      data-key={channel.getChannelKey()}
       className={row.isTop ? `${Class.item} ${Class.top}` : Class.item}
       role="option"
       aria-selected={selected}

@@ -16,6 +16,7 @@ import { ConversationWrap } from '../../Service/Model';
 import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { ProviderListener } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
+import { afterPaint } from '../../Utils/afterPaint';
 import { failureMessage, logFailure } from '../../Utils/Failure';
 import { compareConversations } from './conversationOrder';
 
@@ -37,6 +38,7 @@ export class ChatVM extends ProviderListener {
 
   private readonly hallFavoriteRows = new Map<string, ConversationWrap>();
   private stopHallFavorites?: () => void;
+  private cancelDrawing?: () => void;
   private addPopover = false;
   private globalSearch = false;
 
@@ -73,6 +75,7 @@ export class ChatVM extends ProviderListener {
 
   override didUnMount(): void {
     this.stopHallFavorites?.();
+    this.cancelDrawing?.();
     im.connectManager.removeConnectStatusListener(this.onConnectStatus);
     im.conversationManager.removeConversationListener(this.onConversation);
     im.channelManager.removeListener(this.onChannelInfo);
@@ -187,16 +190,27 @@ export class ChatVM extends ProviderListener {
         this.sortConversations();
       }
       if (this.conversationBaselineComplete) ensureNewChatBackground(channel);
-      this.notifyListener();
+      this.drawSoon();
     } else if (action === ConversationAction.update) {
       const index = this.conversations.findIndex((one) => one.channel.isEqual(channel));
       if (index >= 0) this.conversations[index] = toRow(conversation);
       this.sortConversations();
-      this.notifyListener();
+      this.drawSoon();
     } else {
       this.removeConversation(channel);
     }
   };
+
+  /**
+   * The message that was sent or opened shows first: a new order of a long list would keep it from the next frame.
+   * Messages that come in a rush are drawn together.
+   */
+  private drawSoon(): void {
+    this.cancelDrawing ??= afterPaint(() => {
+      this.cancelDrawing = undefined;
+      this.notifyListener();
+    });
+  }
 
   private readonly onChannelInfo = ({ channel, top }: ChannelInfo) => {
     const conversation = this.findConversation(channel);
