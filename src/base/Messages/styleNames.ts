@@ -27,6 +27,7 @@ export const ConversationClass = {
   hasReply: 'zr-conversation-hasreply',
   content: 'zr-conversation-content',
   messages: 'zr-conversation-messages',
+  rows: 'zr-conversation-rows',
   topView: 'zr-conversation-topview',
   multiplePanel: 'zr-conversation-multiplepanel',
   multiplePanelShow: 'zr-conversation-multiplepanel-show',

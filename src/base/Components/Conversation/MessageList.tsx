@@ -177,7 +177,7 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
         onKeyDown={this.pressed}
         onContextMenu={this.asked}
       >
-        <div ref={this.rows}>
+        <div ref={this.rows} className={ConversationClass.rows}>
           {messages.map((message) => (
             <MessageRow
               key={keyOf(message)}
