@@ -506,12 +506,14 @@ test('the keyboard alone runs the settings: it stays at its switch, and comes ba
     await expect(toggle(page, name)).toBeFocused();
   }
 
-  await button('编辑新人置顶').press('Enter');
-  await page.getByRole('button', { name: '查看置顶卡皮肤' }).press('Enter');
-  await page.getByRole('button', { name: '预览晨雾' }).press('Enter');
-  const closed = ['预览晨雾', '查看置顶卡皮肤', '编辑新人置顶'];
-  for (const [index, opener] of closed.entries()) {
-    await expect(page.getByRole('dialog')).toHaveCount(closed.length - index);
+  const openers = ['编辑新人置顶', '查看置顶卡皮肤', '预览晨雾'];
+  for (const [index, opener] of openers.entries()) {
+    await page.getByRole('button', { name: opener, exact: true }).press('Enter');
+    const dialog = page.getByRole('dialog').nth(index);
+    // A dialog takes the focus once it is open, and a key pressed before that would go elsewhere.
+    await expect.poll(() => dialog.evaluate((one) => one.contains(document.activeElement))).toBe(true);
+  }
+  for (const opener of openers.reverse()) {
     await page.keyboard.press('Escape');
     await expect(page.getByRole('button', { name: opener, exact: true })).toBeFocused();
   }
