@@ -90,17 +90,15 @@ export class ConversationList extends Component<ConversationListProps, Conversat
     const first = rowAt(list, scrollTop - clientHeight);
     const last = rowAt(list, scrollTop + 2 * clientHeight);
     const { size } = this.near;
-    for (const { channel } of this.props.conversations.slice(first, last + 1)) {
-      this.near.add(channel.getChannelKey());
-    }
+    // By the rows themselves: the conversations may have a new order that isn't drawn yet.
+    for (const row of rows(list).slice(first, last + 1)) this.near.add(row.dataset.key!);
     if (this.near.size > size) this.forceUpdate();
   };
 
   /** Lets go of the rows that were passed, but not of one that has the focus. */
   private readonly stopped = () => {
-    const focused = rows(this.list.current!).indexOf(document.activeElement as HTMLElement);
-    const kept = this.props.conversations[focused];
-    this.near = new Set(kept && [kept.channel.getChannelKey()]);
+    const focused = document.activeElement as HTMLElement;
+    this.near = new Set(rows(this.list.current!).includes(focused) ? [focused.dataset.key!] : []);
     this.look();
   };
 
