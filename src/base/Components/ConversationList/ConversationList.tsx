@@ -98,7 +98,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   /** Lets go of the rows that were passed, but not of one that has the focus. */
   private readonly stopped = () => {
     const focused = document.activeElement as HTMLElement;
-    this.near = new Set(rows(this.list.current!).includes(focused) ? [focused.dataset.key!] : []);
+    this.near = new Set(focused.parentElement === this.list.current ? [focused.dataset.key!] : []);
     this.look();
   };
 
@@ -181,17 +181,17 @@ export class ConversationList extends Component<ConversationListProps, Conversat
     );
   }
 
-  override render() {
+  /** Each in its slot, those of other tabs left empty. */
+  private slottedRows(): ReactNode[] {
     const { conversations, select, filter } = this.props;
-    const { selectConversationWrap, mentionClearTarget: target } = this.state;
     // The top is there from the start, and so is a row in the moment in which it gets there.
     const atTop = Math.ceil((2 * window.innerHeight) / ROW);
-    const rows: ReactNode[] = [];
+    const slotted: ReactNode[] = [];
     for (const [index, conversation] of conversations.entries()) {
       const key = keyOf(conversation);
       const selected = conversation.channel.isEqual(select);
       if (!this.slots.has(key)) this.slots.set(key, this.slots.size);
-      rows[this.slots.get(key)!] =
+      slotted[this.slots.get(key)!] =
         selected || index < atTop || this.near.has(key) ? (
           <ConversationRow
             key={key}
@@ -205,6 +205,11 @@ export class ConversationList extends Component<ConversationListProps, Conversat
           <RowPlace key={key} channelKey={key} />
         );
     }
+    return slotted;
+  }
+
+  override render() {
+    const { selectConversationWrap, mentionClearTarget: target } = this.state;
     return (
       <>
         <div
@@ -220,7 +225,7 @@ export class ConversationList extends Component<ConversationListProps, Conversat
           onBlur={this.left}
           onKeyDown={this.pressed}
         >
-          {rows}
+          {this.slottedRows()}
         </div>
         <ContextMenus
           menus={selectConversationWrap ? this.menus(selectConversationWrap) : []}

@@ -202,7 +202,7 @@ export class ChatVM extends ProviderListener {
   };
 
   /**
-   * The message that was sent or opened shows first: a new order of a long list would keep it from the next frame.
+   * In the open chat a message shows first: a new order of a long list would keep it from the next frame.
    * Messages that come in a rush are drawn together.
    */
   private drawSoon(): void {
