@@ -87,6 +87,25 @@ test('why a rule gives nothing', () => {
   ]);
 });
 
+test('whoever has no hours is paid where none are counted', () => {
+  const any = fixed('10', {
+    ...gifts,
+    ...hours,
+    condition_mode: 'any',
+    conditions: [atLeast('gifts', '5'), atLeast('normal_mic', '1')],
+  });
+  const prize = rule(
+    '50',
+    { settlement_type: 'ranking', settlement_method: 'fixed_amount' },
+    { ...gifts, ...hours, leaderboard_key: 'week', rank_metric_key: 'gifts', rank_from: 1, rank_to: 1 },
+  );
+  const byHour = rule('X*h', { category: 'lights_out' }, { ...gifts, ...hours });
+  expect(results([any, prize, byHour], facts('甲 gifts 9', '乙 gifts 5', '乙 normal_mic 2'))).toEqual({
+    甲: ['10.00', '50.00', 'required_metric_missing'],
+    乙: ['10.00', 'rank_out_of_range', '10.00'],
+  });
+});
+
 test('a staircase pays by the hour, up to its cap', () => {
   const staircase = { start: '100', step: '50', base_rate: '20', increment: '2.5', cap: '24' };
   const tiered = rule('', { settlement_method: 'tiered_hourly' }, { ...gifts, ...hours, staircase });

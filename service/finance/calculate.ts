@@ -26,7 +26,12 @@ import {
   subtract,
   ZERO,
 } from '../../src/hall/finance/fractions.ts';
-import { effectiveRankBinding, isAddonCategory, scopeOf } from '../../src/hall/finance/ruleModel.ts';
+import {
+  effectiveRankBinding,
+  isAddonCategory,
+  paysByHours,
+  scopeOf,
+} from '../../src/hall/finance/ruleModel.ts';
 
 /** A settled hour or a report, as far as rules read it. A text counts as 1. */
 export interface RuleFact {
@@ -195,7 +200,7 @@ function judge(
   const h = calculation.hours_metric_key ? values.get(calculation.hours_metric_key) : undefined;
   if (h) result.inputs.h = h;
   const missing =
-    (calculation.hours_metric_key && !h) ||
+    (!h && paysByHours(rule.settlement_method, rule.settlement_value)) ||
     (rule.settlement_type === 'ranking' && board?.score === undefined);
   const fault = missing
     ? 'required_metric_missing'

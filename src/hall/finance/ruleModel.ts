@@ -174,9 +174,12 @@ export const hasSettledHourBindingFor = (calculation: RuleCalculation, key: stri
 export const formulaUsesHours = (method: string, value: string) =>
   method === 'formula' && value.includes('h');
 
+/** Whether the amount itself depends on h. Elsewhere the source of hours only says where conditions and boards read theirs. */
+export const paysByHours = (method: string, value: string) =>
+  method === 'tiered_hourly' || formulaUsesHours(method, value);
+
 export const needsHoursSource = (calculation: RuleCalculation, method: string, value: string) =>
-  method === 'tiered_hourly' ||
-  formulaUsesHours(method, value) ||
+  paysByHours(method, value) ||
   conditionsOf(calculation).some((condition) => isHourMetric(condition.metric_key)) ||
   isHourMetric(calculation.rank_metric_key);
 
