@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { dialog } from '../Components/Look/dialog';
+import { useBusy } from '../Utils/useBusy';
+import { ZRApp } from './ZRApp';
+
+/** One for each view that holds something unsent. */
+const views = new Set<object>();
+
+const holdPage = (event: BeforeUnloadEvent) => {
+  // A page whose login was lost has to go, whatever was being written.
+  if (ZRApp.shared.isLogined()) event.preventDefault();
+};
+
+/** Whether anybody has filled in something that hasn't been sent: whatever would take it away has to wait. */
+export const hasUnsent = (): boolean => views.size > 0;
+
+/** The view holds what somebody has filled in. While it does, the browser asks before the page is left. */
+export function useUnsent(isChanged: boolean): void {
+  useEffect(() => {
+    if (!isChanged) return;
+    const view = {};
+    views.add(view);
+    window.addEventListener('beforeunload', holdPage);
+    return () => {
+      views.delete(view);
+      if (!views.size) window.removeEventListener('beforeunload', holdPage);
+    };
+  }, [isChanged]);
+}
+
+/** Whether something differs from what it was when the view was opened. */
+export function useChanged(content: unknown): boolean {
+  const text = JSON.stringify(content);
+  const [opened] = useState(text);
+  return text !== opened;
+}
+
+/**
+ * For dialogs in which somebody fills in what will be sent: the way to leave them, which asks first when something
+ * would be lost. Whatever closes the dialog unsent goes through it; after sending, `close` itself does.
+ */
+export function useLeave(isChanged: boolean, close: () => void): () => void {
+  const [, run] = useBusy();
+  useUnsent(isChanged);
+  const ask = () =>
+    dialog.confirm({
+      title: '放弃已填写的内容？',
+      okText: '放弃',
+      cancelText: '继续编辑',
+      danger: true,
+    });
+  return () => {
+    if (!isChanged) return close();
+    void run(
+      ask,
+      (givesUp) => {
+        if (givesUp) close();
+      },
+      () => {},
+    );
+  };
+}
