@@ -13,8 +13,8 @@ const NO_REASON = '未知错误';
 
 function reasonOf(failure: unknown): string {
   const { msg, message } = (failure ?? {}) as { msg?: unknown; message?: unknown };
-  if (typeof msg === 'string' && msg) return msg;
-  return typeof message === 'string' ? message : '';
+  const reason = msg ?? message;
+  return typeof reason === 'string' ? reason : '';
 }
 
 /**

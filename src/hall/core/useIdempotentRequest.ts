@@ -1,10 +1,6 @@
 import { useCallback, useRef, useState } from 'react';
-import { HallApiError } from './api/HallApiError';
-import { HallErrorCode } from './records/common';
+import { HallApiError, hallRequestErrorText } from './api/HallApiError';
 import { createHallRequestId } from './requestIds';
-
-/** Statuses after which nobody knows whether the service has carried the write out. */
-const openStatuses = [0, 408, 425, 429];
 
 export interface IdempotentRequest {
   busy: boolean;
@@ -42,15 +38,13 @@ export function useIdempotentRequest(): IdempotentRequest {
       setLocked(false);
       return answer;
     } catch (failure) {
-      const { status, code, message } = HallApiError.from(failure);
-      const open =
-        status >= 500 || openStatuses.includes(status) || code === HallErrorCode.idempotencyConflict;
+      const { isOutcomeOpen: open } = HallApiError.from(failure);
       if (!open) held.current = undefined;
       setLocked(open);
       setError(
         open
           ? '请求结果尚未确认，请勿刷新或离开页面；保持此弹窗内容不变并原样重试，将复用原请求号。'
-          : message,
+          : hallRequestErrorText(failure),
       );
       return undefined;
     } finally {

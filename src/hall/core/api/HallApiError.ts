@@ -14,6 +14,12 @@ const statusTexts: Record<number, string> = {
   429: '操作过于频繁，请稍后重试',
 };
 
+/** Says nothing but that something failed: whoever knows what it was puts a text of its own in its place. */
+const GENERAL_TEXT = '群聊设置请求失败';
+
+/** Besides those of a service in trouble: it may have begun with the request. */
+const openStatuses = [408, 425, 429];
+
 const accessLostCodes: string[] = [
   HallErrorCode.permissionDenied,
   HallErrorCode.notMember,
@@ -36,6 +42,24 @@ export class HallApiError extends Error {
     readonly originalError?: unknown,
   ) {
     super(message);
+  }
+
+  /** What the user can be told: the message, or nothing when it gives no reason. */
+  get msg(): string {
+    return this.message === GENERAL_TEXT ? '' : this.message;
+  }
+
+  /** No answer came. Refusals found before sending have no status either, but a reason. */
+  get isUnanswered(): boolean {
+    return !this.status && !this.msg;
+  }
+
+  /** Nobody knows whether what was sent has been carried out: repeat it under its id, or look whether it is there. */
+  get isOutcomeOpen(): boolean {
+    const { status, code } = this;
+    return (
+      !status || status >= 500 || openStatuses.includes(status) || code === HallErrorCode.idempotencyConflict
+    );
   }
 
   static from(failure: unknown): HallApiError {
@@ -63,17 +87,20 @@ export function responseOf(failure: unknown): Fields | undefined {
 }
 
 export function hallStatusMessage(status: number): string {
-  return statusTexts[status] ?? '群聊设置请求失败';
+  return statusTexts[status] ?? GENERAL_TEXT;
 }
 
-/** For toasts and lines under a form. */
-export function hallErrorText(error: unknown): string {
-  return error instanceof Error && error.message ? error.message : '操作失败，请稍后重试';
+/** For toasts and lines under a form. `failed` says what has failed, for failures that give no reason. */
+export function hallErrorText(error: unknown, failed?: string): string {
+  if (error instanceof Error && error.message) return hallRequestErrorText(error, failed);
+  return failed ?? '操作失败，请稍后重试';
 }
 
 /** As `hallErrorText`, for failures that may not have been converted yet. */
-export function hallRequestErrorText(error: unknown): string {
-  return HallApiError.from(error).message || '请求失败，请稍后重试';
+export function hallRequestErrorText(failure: unknown, failed?: string): string {
+  const error = HallApiError.from(failure);
+  if (error.msg) return error.msg;
+  return failed ?? (error.isUnanswered ? '网络连接失败，请稍后重试' : '请求失败，请稍后重试');
 }
 
 /** The reader has lost the group: what was read of it has to go. */

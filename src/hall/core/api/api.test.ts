@@ -1,8 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
+import { failureMessage } from '../../../base/Utils/Failure';
 import { createHallRequestId } from '../requestIds';
 import { compareHallVersions } from '../versions';
 import { HallApiClient } from './HallApiClient';
-import { HallApiError, hallErrorText, settleHallRequest } from './HallApiError';
+import { HallApiError, hallErrorText, hallRequestErrorText, settleHallRequest } from './HallApiError';
 import type { HallHttpClient } from './HallRequests';
 
 type Call = [method: string, path: string, sent: Record<string, unknown>];
@@ -213,6 +214,30 @@ describe('failures', () => {
     ['a failure found before sending', new Error('请先选择成员'), { status: 0, message: '请先选择成员' }],
   ])('%s', (_, failure, fields) => {
     expect(HallApiError.from(failure)).toMatchObject(fields);
+  });
+
+  const lost = { error: new Error('Network Error'), msg: '未知错误' };
+  it.each<[string, unknown, string | undefined, string]>([
+    ['a reason wins', refused(400, { msg: '名称不能重复' }), '保存失败', '名称不能重复'],
+    ['without one it is said what has failed', refused(502), '保存失败', '保存失败'],
+    ['also when no answer came', lost, '保存失败', '保存失败'],
+    ['a lost answer', lost, undefined, '网络连接失败，请稍后重试'],
+    ['a service in trouble', refused(502), undefined, '请求失败，请稍后重试'],
+    ['an empty reason', refused(400, { msg: '' }), undefined, '请求失败，请稍后重试'],
+    ['a refusal found before sending', new Error('请先选择成员'), '保存失败', '请先选择成员'],
+  ])('tells the user: %s', (_, failure, failed, text) => {
+    expect(hallRequestErrorText(failure, failed)).toBe(text);
+    const converted = HallApiError.from(failure);
+    if (failed) expect(failureMessage(converted, failed)).toBe(text);
+  });
+
+  it.each([
+    ['no answer', lost, true],
+    ['a gateway without its service', refused(502), true],
+    ['too many requests', refused(429), true],
+    ['a refusal', refused(409), false],
+  ])('knows whether the write may have been carried out: %s', (_, failure, open) => {
+    expect(HallApiError.from(failure).isOutcomeOpen).toBe(open);
   });
 
   it('reads the refusal of a download, and settles without throwing', async () => {

@@ -1,6 +1,6 @@
 import { ProviderListener } from '../../../base/Service/Provider';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { PagedList } from '../../core/PagedList';
 import type { DataCenterQuery, DataCenterRecord, RecordCorrection } from '../../core/records/dataCenter';
 import { currentValueOf } from '../metrics';
@@ -33,7 +33,7 @@ export class FactRecordsVM extends ProviderListener {
   private readonly changed = () => this.notifyListener();
   private readonly failed = (failure: unknown) => {
     if (isLost(failure)) this.forget();
-    return HallApiError.from(failure).message;
+    return hallRequestErrorText(failure);
   };
   readonly facts = new PagedList<DataCenterRecord>(({ record_id }) => record_id, this.changed, this.failed);
   readonly history = new PagedList<RecordCorrection>(

@@ -1,6 +1,6 @@
 import { LatestRead } from '../../../base/Service/LatestRead';
 import { ProviderListener } from '../../../base/Service/Provider';
-import { HallApiError } from '../../core/api/HallApiError';
+import { hallRequestErrorText } from '../../core/api/HallApiError';
 import { PagedList } from '../../core/PagedList';
 import type {
   SettledHour,
@@ -25,7 +25,7 @@ export class SettledHourVM extends ProviderListener {
   private readonly changed = () => this.notifyListener();
   private readonly failed = (failure: unknown) => {
     if (isLost(failure)) this.loseAccess();
-    return HallApiError.from(failure).message;
+    return hallRequestErrorText(failure);
   };
   readonly read = new LatestRead(this.changed);
   readonly history = new PagedList<SettledHourRevision>(

@@ -11,7 +11,7 @@ import {
 import { everyMinute } from '../../../base/Utils/everyMinute';
 import { saveBlob } from '../../../base/Utils/saveFile';
 import { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
+import { hallRequestErrorText } from '../../core/api/HallApiError';
 import { PagedList } from '../../core/PagedList';
 import type {
   DataCenterGearOption,
@@ -353,7 +353,7 @@ export class DataCenterVM extends ProviderListener {
       if (!(file instanceof Blob) || !file.size) throw new Error('服务端未返回有效的导出文件');
       saveBlob(file, `数据汇总-${this.name}-${range.startDate}-${range.endDate}.csv`);
     } catch (failure) {
-      if (!running.signal.aborted) toast.error(`导出失败：${exportReason(HallApiError.from(failure))}`);
+      if (!running.signal.aborted) toast.error(`导出失败：${exportReason(failure)}`);
     } finally {
       if (this.exporting === running) {
         this.exporting = undefined;

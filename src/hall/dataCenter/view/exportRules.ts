@@ -1,5 +1,5 @@
 import { addShanghaiDays, monthStartOf } from '../../../base/Utils/calendar';
-import type { HallApiError } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { DataCenterQuery } from '../../core/records/dataCenter';
 
 const LONGEST_MS = 31 * 86_400_000;
@@ -19,10 +19,11 @@ export function exportRangeFault(
   return '';
 }
 
-export function exportReason({ status, message }: HallApiError): string {
+export function exportReason(failure: unknown): string {
+  const { status } = HallApiError.from(failure);
   if (status === 422) return '导出数据超过 20,000 行或 32 MiB，请缩小筛选范围后重试';
   if (status === 429) return '导出过于频繁或已有导出正在进行，请稍后重试';
-  return message;
+  return hallRequestErrorText(failure);
 }
 
 /** Which pages the bar offers: the first, the last and those around the current one; 0 is a gap. */

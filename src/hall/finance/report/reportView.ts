@@ -23,13 +23,12 @@ const FINANCE_CATEGORY_ORDER = [
 ];
 
 export function financeReportErrorText(failure: unknown): string {
-  const { status, code, message } = HallApiError.from(failure);
+  const { status, code, msg } = HallApiError.from(failure);
   const rawCode = (responseOf(failure)?.data as { code?: unknown } | undefined)?.code;
   if (status === 409 && [code, rawCode].includes(HallErrorCode.reportSnapshotStale))
     return '报表数据已变更，请刷新后重新查询；系统没有替换为新快照。';
-  if (status === 401 || status === 403)
-    return message || '没有查看所选厅全部人民币统计的权限；已保留原选择。';
-  return message || '无法加载人民币范围报表';
+  if (status === 401 || status === 403) return msg || '没有查看所选厅全部人民币统计的权限；已保留原选择。';
+  return msg || '无法加载人民币范围报表';
 }
 
 /** The columns of the member table: known ones in their order, then whatever else was paid. */

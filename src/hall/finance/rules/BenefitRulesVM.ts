@@ -4,7 +4,7 @@ import { ProviderListener } from '../../../base/Service/Provider';
 import { im } from '../../../im';
 import { ConnectStatus } from '../../../im/api';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { listHalls } from '../../core/listHalls';
 import type { BenefitRule, BenefitRuleOptions, BenefitRuleSet } from '../../core/records/benefitRules';
 import type { DataCenterGroup, MetricDefinition } from '../../core/records/dataCenter';
@@ -213,7 +213,7 @@ export class BenefitRulesVM extends ProviderListener {
       ({ items }) => {
         this.metrics = items;
       },
-      (failure) => HallApiError.from(failure).message,
+      hallRequestErrorText,
     );
   };
 

@@ -2,8 +2,8 @@ import { HallApiError } from '../../core/api/HallApiError';
 import { HallErrorCode } from '../../core/records/common';
 
 export function benefitRuleErrorText(failure: unknown): string {
-  const { status, message } = HallApiError.from(failure);
-  return status === 409 ? '规则已在其他设备更新，请刷新后重试' : message || '福利规则请求失败';
+  const { status, msg } = HallApiError.from(failure);
+  return status === 409 ? '规则已在其他设备更新，请刷新后重试' : msg || '福利规则请求失败';
 }
 
 const sourceTexts: Record<string, string> = {
@@ -13,8 +13,7 @@ const sourceTexts: Record<string, string> = {
 };
 
 export function benefitSourceErrorText(failure: unknown): string {
-  const { code, message } = HallApiError.from(failure);
-  if (code === HallErrorCode.validationFailed)
-    return message || '来源规则尚未就绪，请补齐有效整小时来源后再套用';
+  const { code, msg } = HallApiError.from(failure);
+  if (code === HallErrorCode.validationFailed) return msg || '来源规则尚未就绪，请补齐有效整小时来源后再套用';
   return sourceTexts[code] ?? benefitRuleErrorText(failure);
 }

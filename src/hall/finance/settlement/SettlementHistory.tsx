@@ -64,7 +64,7 @@ function Revisions(props: SettlementHistoryProps) {
     const failed = (failure: unknown) => {
       const error = HallApiError.from(failure);
       status = error.status;
-      return error.message || '无法加载计算记录';
+      return error.msg || '无法加载计算记录';
     };
     void read.run(ask, take, failed).then(() => {
       if (isAccessLoss(status)) onAccessDenied();

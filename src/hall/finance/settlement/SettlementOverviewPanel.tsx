@@ -57,7 +57,7 @@ function Comparison(props: SettlementOverviewPanelProps) {
     const failed = (failure: unknown) => {
       const error = HallApiError.from(failure);
       status = error.status;
-      return error.message || '无法加载计算概览';
+      return error.msg || '无法加载计算概览';
     };
     void read
       .run(() => repository.getBenefitSettlementOverview(query), setOverview, failed)

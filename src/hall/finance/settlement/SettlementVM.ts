@@ -298,7 +298,7 @@ export class SettlementVM extends ProviderListener {
       },
       (failure) => {
         this.settlement = undefined;
-        ({ status, message } = HallApiError.from(failure));
+        ({ status, msg: message } = HallApiError.from(failure));
         return message || '无法加载人民币计算结果';
       },
     );

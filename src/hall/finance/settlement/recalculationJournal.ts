@@ -107,9 +107,6 @@ export function removeRecalculationOperation(
 }
 
 /** Refused for good. An unconfirmed id says nothing about the first request that carried it. */
-const isFinal = ({ status, code }: HallApiError) =>
-  status >= 400 && status < 500 && ![408, 425, 429].includes(status) && code !== 'HALL_IDEMPOTENCY_CONFLICT';
-
 function post(client: Client, operation: RecalculationOperation): Promise<unknown> {
   const { groupNo, id: request_id } = operation;
   return 'windowID' in operation
@@ -144,7 +141,7 @@ export async function startRecalculation(
     try {
       answer = await post(client, operation);
     } catch (failure) {
-      if (isFinal(HallApiError.from(failure)))
+      if (!HallApiError.from(failure).isOutcomeOpen)
         remove('本次请求已被拒绝，但浏览器未能清理恢复记录；请原样重试或核对后清理');
       throw failure;
     }

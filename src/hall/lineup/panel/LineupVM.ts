@@ -3,7 +3,7 @@ import { ProviderListener } from '../../../base/Service/Provider';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { StorageService } from '../../../base/Utils/StorageService';
 import { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
+import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
 import type { HallCycleRuntimeContext, HallTaskOption } from '../../core/records/runtime';
 import { bindingWindowSignature } from '../../core/runtime/bindings';
 import {
@@ -143,7 +143,8 @@ export class LineupVM extends ProviderListener {
   }
 
   get syncError(): string {
-    return this.contexts.getState().error?.message ?? '';
+    const { error } = this.contexts.getState();
+    return error ? hallErrorText(error) : '';
   }
 
   get situation(): Situation {
@@ -272,7 +273,7 @@ export class LineupVM extends ProviderListener {
         write.close?.();
         await this.reload();
       }
-      if (!this.gone) write.tell(write.textOf?.(error) || error.message || write.fallback);
+      if (!this.gone) write.tell(write.textOf?.(error) || error.msg || write.fallback);
       return false;
     } finally {
       if (!this.gone) {

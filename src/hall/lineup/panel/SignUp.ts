@@ -280,7 +280,7 @@ export class SignUp {
       if (queue.other[rule] !== false) return true;
       vm.showNotice(forbidden);
     } catch (failure) {
-      vm.showNotice(HallApiError.from(failure).message || unknown);
+      vm.showNotice(HallApiError.from(failure).msg || unknown);
     }
     return false;
   }

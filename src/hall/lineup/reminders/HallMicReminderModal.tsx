@@ -120,11 +120,11 @@ function MicReminder({ groupNo, repository, onClose }: Omit<HallMicReminderModal
         onClose();
       },
       (failure) => {
-        const { status, code, message } = HallApiError.from(failure);
+        const { isOutcomeOpen, code, msg } = HallApiError.from(failure);
         // An open outcome keeps its id: pressed again, the reminder goes out once.
-        if (status > 0 && status < 500) attempt.current = undefined;
+        if (!isOutcomeOpen) attempt.current = undefined;
         if (code !== HallErrorCode.runtimeConflict) {
-          toast.error(message || '提醒提交失败，请稍后重试');
+          toast.error(msg || '提醒提交失败，请稍后重试');
           return;
         }
         toast.warning('麦序刚刚发生变化，请确认最新名单后再次提醒');

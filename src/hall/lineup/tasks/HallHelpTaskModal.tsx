@@ -76,9 +76,9 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
         onClose();
       },
       (failure) => {
-        const { status, message } = HallApiError.from(failure);
+        const { status, msg } = HallApiError.from(failure);
         if (status !== 404 && status !== 409) {
-          toast.error(message || '帮助任务失败');
+          toast.error(msg || '帮助任务失败');
           return;
         }
         backWith(CHANGED);

@@ -118,8 +118,8 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
         void load('refresh');
       },
       (failure) => {
-        const { status, message } = HallApiError.from(failure);
-        toast.error(message);
+        const { status } = HallApiError.from(failure);
+        toast.error(hallRequestErrorText(failure));
         if (status === 409) void load('refresh');
       },
     );
@@ -137,8 +137,8 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
         void load('refresh');
       },
       (failure) => {
-        const { status, message } = HallApiError.from(failure);
-        toast.error(message);
+        const { status } = HallApiError.from(failure);
+        toast.error(hallRequestErrorText(failure));
         if (status !== 409) return;
         setAsked(undefined);
         void load('refresh');

@@ -5,6 +5,7 @@ import { Failed, Loading } from '../../../base/Components/Look/States';
 import { useBusy } from '../../../base/Utils/useBusy';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
+import { hallErrorText } from '../../core/api/HallApiError';
 import { HallModal } from '../../core/views/HallModal';
 import { HallSearchField } from '../../core/views/HallSearchField';
 import { moveInEntries } from '../../core/views/moveInEntries';
@@ -43,7 +44,7 @@ export function HallThanksEditor(props: HallThanksEditorProps) {
     void run(
       () => onSubmit({ ...fields, title: fields.title.trim(), remarks }),
       () => {},
-      (failure) => setError((failure instanceof Error && failure.message) || '保存失败，请重试'),
+      (failure) => setError(hallErrorText(failure, '保存失败，请重试')),
     );
   };
   const field = (name: keyof HallThanksFields) => ({

@@ -112,7 +112,7 @@ export class ThanksVM extends ProviderListener {
       this.editing = true;
       this.loadMembers();
     } catch (failure) {
-      if (!this.gone) toast.error(HallApiError.from(failure).message || '感谢信息加载失败，请重试');
+      if (!this.gone) toast.error(HallApiError.from(failure).msg || '感谢信息加载失败，请重试');
     } finally {
       this.opening = false;
     }
@@ -170,8 +170,8 @@ export class ThanksVM extends ProviderListener {
       if (this.list) this.list = { ...this.list, pending: this.list.pending.filter((one) => one.id !== id) };
     } catch (failure) {
       if (this.gone) return;
-      const { message, status } = HallApiError.from(failure);
-      toast.error(message || '发送失败，请重试');
+      const { msg, status } = HallApiError.from(failure);
+      toast.error(msg || '发送失败，请重试');
       if ([403, 404, 409].includes(status)) void this.read();
     } finally {
       this.activating = '';

@@ -71,9 +71,9 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
         onGranted();
       },
       (failure) => {
-        const { status, message } = HallApiError.from(failure);
+        const { status, msg } = HallApiError.from(failure);
         if (status === 409) attempt.current = undefined;
-        toast.error(message || '置顶卡发放失败，请稍后重试');
+        toast.error(msg || '置顶卡发放失败，请稍后重试');
       },
     );
   };

@@ -85,13 +85,13 @@ function MyTopCards({ groupNo, repository, onChanged, onClose }: Omit<HallMyTopC
         void load('refresh');
       },
       (failure) => {
-        const { status, details, message } = HallApiError.from(failure);
+        const { status, details, msg } = HallApiError.from(failure);
         if (status !== 409 && details?.reason !== 'top_card_type_unavailable') {
-          toast.error(message || '置顶卡使用失败，请稍后重试');
+          toast.error(msg || '置顶卡使用失败，请稍后重试');
           return;
         }
         attempt.current = undefined;
-        toast.warning(message || '置顶卡状态已变化，已刷新');
+        toast.warning(msg || '置顶卡状态已变化，已刷新');
         void load('refresh');
       },
     );

@@ -126,7 +126,7 @@ export class BatchSendVM extends ProviderListener {
         else toast.success(`已完成 ${successes} 个群聊`);
       } catch (failure) {
         if (run !== this.run) return;
-        toast.error(HallApiError.from(failure).message || '批量操作失败');
+        toast.error(HallApiError.from(failure).msg || '批量操作失败');
       }
     }
     this.sending = false;

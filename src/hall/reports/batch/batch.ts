@@ -69,7 +69,7 @@ export function chunkItems<Item>(items: Item[], size: number): Item[][] {
 }
 
 export function batchStatusErrorText(failure: unknown): string {
-  return HallApiError.from(failure).message || '排档状态读取失败';
+  return HallApiError.from(failure).msg || '排档状态读取失败';
 }
 
 type Verdict<Input> = { input: Input; description: string } | string;

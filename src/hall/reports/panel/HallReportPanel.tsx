@@ -161,7 +161,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
         onClose();
       },
       (failure) => {
-        const { status, code, message } = HallApiError.from(failure);
+        const { status, code, msg } = HallApiError.from(failure);
         setLocked(controller.outcomeUnknown);
         if (controller.outcomeUnknown) {
           toast.warning('提交结果暂时无法确认，草稿已锁定；请保持当前内容并点击“重试确认”');
@@ -171,7 +171,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
           toast.warning('Hall 运行状态已变化，草稿已保留，请重试');
           props.onReloadRuntimeContext().catch(() => {});
         } else {
-          toast.error(message || '报备提交失败，草稿已保留');
+          toast.error(msg || '报备提交失败，草稿已保留');
         }
       },
     );

@@ -10,7 +10,7 @@ import {
 } from '../../../base/Hall/HallEvents';
 import { useBusy } from '../../../base/Utils/useBusy';
 import { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
+import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
 import { HallErrorCode } from '../../core/records/common';
 import type { HallRuntimePermissions } from '../../core/records/runtime';
 import {
@@ -191,9 +191,9 @@ function Tools({ groupNo }: { groupNo: string }) {
       },
       done,
       (failure) => {
-        const { message } = HallApiError.from(failure);
-        if (isConflict(failure)) toast.warning(conflicted(message));
-        else toast.error(message || failed);
+        const { msg } = HallApiError.from(failure);
+        if (isConflict(failure)) toast.warning(conflicted(msg));
+        else toast.error(msg || failed);
       },
     );
   const leave = () => {
@@ -294,7 +294,7 @@ function Tools({ groupNo }: { groupNo: string }) {
           canManage={submission?.available ? submission.can_view_all : !!permissions?.can_view_all_reports}
           runtimeContext={context}
           runtimeContextResolved={!!context}
-          runtimeContextError={contextError?.message ?? ''}
+          runtimeContextError={contextError ? hallErrorText(contextError) : ''}
           initialView={reportView}
           onReloadRuntimeContext={reloadContext}
           onReported={reload}

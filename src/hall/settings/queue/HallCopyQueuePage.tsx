@@ -70,12 +70,12 @@ export function HallCopyQueuePage(props: HallCopyQueuePageProps) {
     } catch (failure) {
       if (!mounted.current) return;
       ended();
-      const { status, message } = HallApiError.from(failure);
+      const { status } = HallApiError.from(failure);
       if ([403, 404, 409].includes(status)) {
         setSelected(undefined);
         load();
       }
-      toast.error(message || hallErrorText(failure));
+      toast.error(hallErrorText(failure));
     }
   };
 
