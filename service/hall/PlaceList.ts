@@ -5,7 +5,7 @@ import type {
   HallQueueMembership,
   HallTaskOption,
 } from '../../src/hall/core/records/runtime.ts';
-import { isCycleFull } from '../../src/hall/lineup/rules/places.ts';
+import { coveredOption, enabledTaskOptions, isCycleFull } from '../../src/hall/lineup/rules/places.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { endAway } from './away.ts';
@@ -69,7 +69,7 @@ export class PlaceList {
       const value = this.speedValue(task_value);
       // All of them fit between two places, in the order in which they were drawn.
       const position = first + index / (2 * places.length);
-      const change = { source_kind: 'speed', position, task_value: value, version: this.version() };
+      const change = { source_kind: 'speed', position, ...this.owing(value), version: this.version() };
       const task = addTask(this.service, uid, this.round, value, task_id);
       this.rows.places.patch(membership_id, { ...change, task_id: task });
     }
@@ -77,12 +77,12 @@ export class PlaceList {
   }
 
   /** Those who didn't come to serve: places given up, with what hangs on them. */
-  leave(id: string, state: string): void {
+  leave(id: string, state: string, returnsCard = this.returnsCards()): void {
     const { service, groupNo, at } = this;
     const place = this.rows.places.get(id)!;
     this.rows.places.patch(id, { state, left_at: at, version: this.version() });
     dropTask(service, place.task_id);
-    this.returnCard(place);
+    if (returnsCard) this.returnCard(place);
     const away = openAways(service.store, groupNo).find(({ membership_id }) => membership_id === id);
     if (away) endAway(service, away, 'cancelled');
   }
@@ -107,13 +107,20 @@ export class PlaceList {
       uid,
       state: 'eligible',
       position,
-      task_key: option?.key ?? '',
-      task_priority: option?.sort_order ?? null,
-      task_value: value,
+      ...this.owing(value, option),
       task_id: value ? addTask(this.service, uid, this.round, value) : '',
       bought_slot: bought,
       standby_at: 0,
     });
+  }
+
+  /** What is owed for a place decides how strong it is, also where it's more than the chosen task. */
+  private owing(task_value: string, chosen?: HallTaskOption) {
+    const options = enabledTaskOptions(this.cycle);
+    const option = chosen?.value === task_value ? chosen : coveredOption(options, task_value);
+    // Below all tasks there is still a tier, or nobody could ever take the place.
+    const task_priority = task_value ? (option?.sort_order ?? -1) : null;
+    return { task_key: option?.key ?? '', task_priority, task_value };
   }
 
   protected put(place: Omit<Place, Given>): string {
@@ -176,10 +183,13 @@ export class PlaceList {
     return (parseHundredths(own) ?? 0) > (parseHundredths(least) ?? 0) ? own : least;
   }
 
+  private returnsCards(): boolean {
+    return this.at < this.round.start && hallOf(this.service.store, this.groupNo).top_card.refund_unused;
+  }
+
   private returnCard({ card_id }: Place): void {
     const { cards } = this.rows;
-    const { refund_unused } = hallOf(this.service.store, this.groupNo).top_card;
-    if (!card_id || !cards.get(card_id) || !refund_unused || this.at >= this.round.start) return;
+    if (!card_id || !cards.get(card_id)) return;
     cards.patch(card_id, { status: 'available', used_at: 0, version: this.version() });
   }
 

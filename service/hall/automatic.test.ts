@@ -50,8 +50,17 @@ it('holds places for fixed members, goes on with those who serve, and puts the q
   expect(await places('booking')).toEqual(['小满 fixed']);
   await join(await service.login('糯米'));
   await change({ repair_queue: { speed_priority_enabled: true, speed_priority_count: 1 } });
-  await join(await service.login('半夏'));
+  const quick = await service.login('半夏');
+  await join(quick);
   expect(await places('booking')).toEqual(['半夏 speed', '小满 fixed', '糯米 normal']);
+  // Who was quick owes 5, and stands as if that had been chosen.
+  const { cycle_id, queue_version, memberships } = (await context()).booking_binding!.cycle!;
+  const first = memberships[0]!;
+  expect([first.task_key, first.task_value]).toEqual(['score_5_00', '5.00']);
+  const upgrade = `queue-cycles/${cycle_id}/memberships/${first.membership_id}/actions/upgrade-task`;
+  const lower = { task_key: 'score_2_00', membership_version: first.version };
+  const refused = await write(quick, 'POST', upgrade, { ...lower, expected_version: queue_version });
+  expect(refused.status).toBe(422);
 
   await change({ other: { continuous_queue_enabled: true, normal_continuous_enabled: true } });
   service.control.advanceClock(31 * MINUTE);

@@ -123,6 +123,13 @@ it('whoever stands by gets in with a top card, or when the round gets more place
   expect((await manager.ask('PUT', `${hall}/settings/queue`, rules)).status).toBe(200);
   const larger = await booking(SONGS);
   expect([larger.memberships.length, placeOf(larger, first!).state]).toEqual([5, 'eligible']);
+
+  // Emptying the list gives the card back also where unused ones are lost.
+  const section = (await manager.ask('GET', `${hall}/settings`)).body.top_card;
+  const loses = write({ base_version: section.version, changes: { refund_unused: false } });
+  expect((await manager.ask('PUT', `${hall}/settings/top-card`, loses)).status).toBe(200);
+  expect((await act(manager, 'POST', 'actions/clear', {}, SONGS)).status).toBe(200);
+  expect((await owner.ask('GET', `${hall}/top-cards/mine`)).body.items[0].status).toBe('available');
 });
 
 it('shows what people wear in the lineup', async () => {
@@ -189,8 +196,12 @@ it('sells two more places on top, each to the strongest', async () => {
   expect(placeOf(after, me)).toMatchObject({ state: 'eligible', bought_slot: '' });
 });
 
-it('hands a place on with its unfinished task', async () => {
+it('hands a place on with its task, of which nothing is taken back later', async () => {
   await join(me, { entry_kind: 'task', task_value: '5.00' });
+  const mine = `hall/groups/${EVENING}/tasks/mine`;
+  const { tasks_version, summary } = (await me.ask('GET', mine)).body;
+  const all = write({ task_value: summary.remaining_total, tasks_version });
+  await me.ask('POST', `${mine}/actions/progress`, all);
   const place = placeOf(await booking(), me);
   const body = { source_membership_version: place.version, target_uid: 'u_1003' };
   const stranger = await act(me, 'POST', `memberships/${place.membership_id}/actions/transfer`, body);
@@ -205,8 +216,12 @@ it('hands a place on with its unfinished task', async () => {
   expect(placeOf(await booking(), taken)).toMatchObject({
     position: place.position - 1,
     source_kind: 'transfer',
-    task: { task_id: place.task!.task_id },
+    task: { task_id: place.task!.task_id, completed_value: '5' },
   });
+  const [record] = (await me.ask('GET', mine)).body.progress_records;
+  expect(record.removable).toBe(false);
+  const revoke = `${mine}/progress-records/${record.progress_id}/actions/revoke`;
+  expect((await me.ask('POST', revoke, write({ progress_version: record.version }))).status).toBe(403);
 });
 
 it('a task that went with its place isn’t owed again when what was passed for it is taken back', async () => {

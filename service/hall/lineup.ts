@@ -8,11 +8,12 @@ import type {
 import { buySlotLabel } from '../../src/hall/core/runtime/lineup.ts';
 import {
   boughtSlotRefusal,
-  canBeDisplaced,
   displacingTier,
   enabledTaskOptions,
   isCycleFull,
-  optionsAbove,
+  NOBODY_GIVES_WAY,
+  upgradeOptions,
+  weakestPlace,
 } from '../../src/hall/lineup/rules/places.ts';
 import {
   isLateRepair,
@@ -96,6 +97,7 @@ export class Lineup extends PlaceList {
     const option = this.option(taskKey);
     let out: HallQueueMembership | undefined;
     if (isCycleFull(this.cycle)) {
+      if (!this.weakest(uid, Number.POSITIVE_INFINITY)) throw invalid(NOBODY_GIVES_WAY);
       if ((parseHundredths(option.value) ?? 0) < this.leastInsertion()) {
         throw invalid('任务分值未达到插队门槛', 'insert_below_min_task_value');
       }
@@ -170,7 +172,7 @@ export class Lineup extends PlaceList {
     if (fixed || place.state !== 'eligible') throw invalid('当前麦序不能升任务');
     if (place.away) throw invalid('离场未处理，暂时不能升任务');
     open(taskChangeWindow(this.cycle, this.now));
-    const option = optionsAbove(place, enabledTaskOptions(this.cycle)).find(({ key }) => key === taskKey);
+    const option = upgradeOptions(place, enabledTaskOptions(this.cycle)).find(({ key }) => key === taskKey);
     if (!option) throw invalid('任务必须严格高于当前档位');
     const { key: task_key, sort_order: task_priority, value: task_value } = option;
     const task_id = addTask(this.service, place.uid, this.round, option.value, place.task?.task_id);
@@ -314,9 +316,7 @@ export class Lineup extends PlaceList {
 
   private weakest(uid: string, tier: number, target?: HallQueueMembership): HallQueueMembership | undefined {
     const hosts = this.round.occurrence.host_uids.map((host) => ({ uid: host }));
-    return (target ? [target] : this.cycle.memberships)
-      .filter((place) => canBeDisplaced(place, tier, { uid, hosts }))
-      .sort((a, b) => (a.task_priority ?? -1) - (b.task_priority ?? -1) || b.position - a.position)[0];
+    return weakestPlace(target ? [target] : this.cycle.memberships, tier, { uid, hosts });
   }
 
   /** What an insertion into a full list must offer at least. */
@@ -368,7 +368,8 @@ export class Lineup extends PlaceList {
     if (!permissions.can_manage_queue) throw denied('你没有清空麦序的权限');
     if (all.some(({ is_serving }) => is_serving)) throw invalid('存在正在服务的成员');
     if (!all.length) throw invalid('当前麦序为空');
-    for (const { membership_id } of all) this.leave(membership_id, 'cancelled');
+    // Whoever played a card had no part in this, whatever the hall does with unused ones.
+    for (const { membership_id } of all) this.leave(membership_id, 'cancelled', true);
   }
 }
 

@@ -72,15 +72,16 @@ function progressOf(store: Store, groupNo: string, uid: string): Progress[] {
     .sort((a, b) => b.at - a.at || Number(b.version) - Number(a.version));
 }
 
-function progressView({
-  progress_id,
-  version,
-  record_kind,
-  value,
-  status,
-  at,
-}: Progress): HallTaskProgressRecord {
-  const removable = record_kind === 'self_progress' && status !== 'revoked';
+/** A task may have gone to somebody else, together with its place: they must not owe again what was passed. */
+const isHandedOn = (store: Store, { parts, uid }: Progress) =>
+  parts.some(([taskID]) => {
+    const task = hallRows(store).tasks.get(taskID);
+    return task && task.status !== 'void' && task.uid !== uid;
+  });
+
+function progressView(store: Store, progress: Progress): HallTaskProgressRecord {
+  const { progress_id, version, record_kind, value, status, at } = progress;
+  const removable = record_kind === 'self_progress' && status !== 'revoked' && !isHandedOn(store, progress);
   const task_value = formatHundredths(value);
   return { progress_id, version, record_kind, task_value, created_at: iso(at), removable, status };
 }
@@ -91,7 +92,7 @@ export function progressPage(store: Store, groupNo: string, uid: string, cursor 
   const items = all.slice(start, start + limit);
   const has_more = start + limit < all.length;
   const next_cursor = has_more ? items.at(-1)!.progress_id : '';
-  return { group_no: groupNo, items: items.map(progressView), next_cursor, has_more };
+  return { group_no: groupNo, items: items.map((one) => progressView(store, one)), next_cursor, has_more };
 }
 
 export function myTasks({ store, clock }: Service, groupNo: string, uid: string): HallMyTasks {
@@ -215,12 +216,10 @@ export function revokeProgress(
   expectVersion(progress, version, HallErrorCode.runtimeConflict);
   if (progress.record_kind !== 'self_progress') throw denied('帮过记录不能移除');
   if (progress.status === 'revoked') throw stale('任务记录已移除');
+  if (isHandedOn(store, progress)) throw denied('任务已随麦序转给其他成员，该记录不能移除');
   for (const [taskID, part] of progress.parts) {
     const task = rows.tasks.get(taskID);
-    if (!task || task.status === 'void') continue;
-    change(service, task, task.done - part);
-    // It may have gone on to somebody else, together with the place.
-    if (task.uid !== uid) tasksChanged(service, groupNo, task.uid);
+    if (task && task.status !== 'void') change(service, task, task.done - part);
   }
   rows.progress.patch(id, { status: 'revoked', version: String(store.next()) });
   revokeFact(store, id);

@@ -9,10 +9,9 @@ import {
   fightOptions,
   fightStatus,
   membershipCancelCheck,
-  upgradeOptions,
   upgradeTaskStatus,
 } from '../rules/checks';
-import { enabledTaskOptions, isCycleFull } from '../rules/places';
+import { enabledTaskOptions, isCycleFull, upgradeOptions } from '../rules/places';
 import { heldCycle } from '../rules/scene';
 import { type LineupCheck, lineupTransferWindow } from '../rules/windows';
 import type { DialogOf, TaskAgainst, TransferRecord } from './dialogs';
@@ -297,7 +296,8 @@ export class EntryActions {
   }
 
   optionsFor(kind: Against['kind'], cycle: HallQueueCycle, membership: HallQueueMembership) {
-    return kind === 'fight' ? fightOptions(cycle, membership) : upgradeOptions(cycle, membership);
+    if (kind === 'fight') return fightOptions(cycle, membership);
+    return upgradeOptions(membership, enabledTaskOptions(cycle));
   }
 
   /** Another task makes another attempt: a repeated press sends the same id, and happens once. */

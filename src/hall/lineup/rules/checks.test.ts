@@ -124,6 +124,11 @@ test.each<[string, string, Partial<HallQueueCycle>?]>([
   ['20:55', '插队已于 20:55 截止'],
   ['20:45', '当前轮次未开启插队', { insert_enabled: false }],
   ['20:45', '你已在当前麦序中', { memberships: [place('me', 1)] }],
+  [
+    '20:45',
+    '本轮麦序已满，没有可顶替的成员',
+    { max_member_count: 1, memberships: [place('a', 1, { is_serving: true })] },
+  ],
 ])('jumping the queue at %s: %j', (clock, refusal, cycle) => {
   expect(insertRefusal(situation(round(cycle), { now: at(clock) }))).toBe(refusal);
 });
@@ -182,6 +187,8 @@ describe('the buttons at a place', () => {
       '对方任务优先级待同步，暂时无法比较',
     ],
     ['that is fixed', place('a', 1, { entry_kind: 'Fixed' }), {}, undefined],
+    ['with a top card', place('a', 1, { source_kind: 'top_card' }), {}, undefined],
+    ['who is away', place('a', 1, { away: { status: 'away', away_no: '1', version: '1' } }), full, undefined],
     ['of the user', place('me', 1), {}, undefined],
   ])('fighting somebody %s', (_who, membership, more, reason) => {
     const cycle = round({ memberships: [membership], ...more });
@@ -191,6 +198,7 @@ describe('the buttons at a place', () => {
   test.each<[string, HallQueueMembership, string | undefined]>([
     ['with a stronger one to choose', tasked('me', 1, 1), ''],
     ['with the strongest', tasked('me', 1, 2), undefined],
+    ['that owes more than any', tasked('me', 1, 0, { task_value: '20.00' }), undefined],
     ['of somebody else', tasked('a', 1, 1), undefined],
     [
       'while away',

@@ -12,7 +12,11 @@ import {
   displacingTier,
   enabledTaskOptions,
   isCycleFull,
+  isKept,
+  NOBODY_GIVES_WAY,
   optionsAbove,
+  upgradeOptions,
+  weakestPlace,
 } from './places';
 import { heldCycle, type LineupScene, type ShownCycle } from './scene';
 import {
@@ -153,7 +157,7 @@ export function emptySlotRefusal(at: Situation): string {
 }
 
 export function insertRefusal(at: Situation): string {
-  const { cycle } = at.scene.shown;
+  const { cycle, members, hosts } = at.scene.shown;
   if (!cycle) return syncText(at);
   if (!cycle.permissions.can_queue_self) return '你没有排麦权限';
   const own = ownPlaces(at, at.scene.shown);
@@ -161,7 +165,10 @@ export function insertRefusal(at: Situation): string {
   if (own.standby) return '你已在预备补排队列中';
   if (!at.taskValue) return '请选择任务分值';
   const window = lineupInsertWindow(cycle, at.now);
-  return window.open ? '' : window.reason || '当前不可插队';
+  if (!window.open) return window.reason || '当前不可插队';
+  const who = { uid: at.uid, hosts };
+  const stuck = isCycleFull(cycle, members) && !weakestPlace(members, Number.POSITIVE_INFINITY, who);
+  return stuck ? NOBODY_GIVES_WAY : '';
 }
 
 export function boughtSlotCheck(
@@ -197,6 +204,8 @@ export function membershipCancelCheck(
 }
 
 const isEligible = ({ state }: HallQueueMembership) => state.toLowerCase() === 'eligible';
+const hasTopCard = ({ source_kind, top_card_type }: HallQueueMembership) =>
+  source_kind?.toLowerCase() === 'top_card' || !!top_card_type;
 const isFixed = ({ entry_kind }: HallQueueMembership) => entry_kind.toLowerCase() === 'fixed';
 
 /** The tasks with which somebody's place could be taken. While places are free, any will do. */
@@ -213,6 +222,8 @@ export function fightStatus(at: Situation, membership: HallQueueMembership): Lin
   if (!cycle.features?.fight_enabled || !cycle.permissions.can_fight) return null;
   if (!enabledTaskOptions(cycle).length || membership.uid === at.uid) return null;
   if (!isEligible(membership) || isFixed(membership) || membership.bought_slot) return null;
+  if (hasTopCard(membership)) return null;
+  if (isCycleFull(cycle) && isKept(membership, { uid: at.uid, hosts: shown.hosts })) return null;
   if (at.syncError) return refused(SYNC_FAILED);
   const own = ownPlaces(at, shown);
   if (own.active) return refused('你已在本轮主麦序中');
@@ -226,16 +237,12 @@ export function fightStatus(at: Situation, membership: HallQueueMembership): Lin
   return lineupJoinWindow(cycle, at.now, 'task');
 }
 
-export function upgradeOptions(cycle: HallQueueCycle, membership: HallQueueMembership): HallTaskOption[] {
-  return optionsAbove(membership, enabledTaskOptions(cycle));
-}
-
 export function upgradeTaskStatus(at: Situation, membership: HallQueueMembership): LineupCheck | null {
   const { cycle } = at.scene.shown;
   if (!cycle || !heldCycle(at.scene, cycle.cycle_id) || membership.uid !== at.uid) return null;
   if (!isEligible(membership) || isFixed(membership) || membership.is_serving) return null;
   if (membership.source_kind.toLowerCase() === 'top_card') return null;
-  if (!upgradeOptions(cycle, membership).length) return null;
+  if (!upgradeOptions(membership, enabledTaskOptions(cycle)).length) return null;
   if (at.syncError) return refused(SYNC_FAILED);
   if (membership.away?.status) return refused('离场未处理，暂时不能升任务');
   return at.busy ? refused(BUSY) : taskChangeWindow(cycle, at.now);
@@ -303,8 +310,6 @@ export function emptyingImpact({ members, standby }: ShownCycle) {
   return {
     memberCount: entries.length,
     taskCount: count(({ task }) => task?.status === 'pending'),
-    cardCount: count(
-      ({ source_kind, top_card_type }) => source_kind?.toLowerCase() === 'top_card' || !!top_card_type,
-    ),
+    cardCount: count(hasTopCard),
   };
 }

@@ -31,13 +31,18 @@ export function displacingTier(options: HallTaskOption[], taskValue: string | un
   return (option ?? options.at(-1))?.sort_order ?? -1;
 }
 
-/** Whether somebody who signs up with a task of this tier may take the place in a full round. */
-export function canBeDisplaced(
-  place: HallQueueMembership,
-  tier: number,
-  { uid, hosts }: { uid: string; hosts: { uid: string }[] },
-): boolean {
-  const kept =
+/** Told to whoever wants to jump the queue. */
+export const NOBODY_GIVES_WAY = '本轮麦序已满，没有可顶替的成员';
+
+/** Who takes a place, and whose the round is. */
+export interface Displacer {
+  uid: string;
+  hosts: { uid: string }[];
+}
+
+/** Whether nobody can take the place in a full round, whatever they offer. */
+export function isKept(place: HallQueueMembership, { uid, hosts }: Displacer): boolean {
+  return (
     place.uid === uid ||
     hosts.some((host) => host.uid === place.uid) ||
     place.state.toLowerCase() !== 'eligible' ||
@@ -46,10 +51,26 @@ export function canBeDisplaced(
     !!place.bought_slot ||
     !!place.top_card_type ||
     place.is_serving ||
-    !!place.away?.status;
-  if (kept) return false;
+    !!place.away?.status
+  );
+}
+
+/** Whether somebody who signs up with a task of this tier may take the place in a full round. */
+export function canBeDisplaced(place: HallQueueMembership, tier: number, who: Displacer): boolean {
+  if (isKept(place, who)) return false;
   if (typeof place.task_priority === 'number') return place.task_priority < tier;
   return !place.task_key && !place.task_value && tier > -1;
+}
+
+/** Whose place goes to somebody who signs up with this tier: the weakest, and among equals the last. */
+export function weakestPlace(
+  places: HallQueueMembership[],
+  tier: number,
+  who: Displacer,
+): HallQueueMembership | undefined {
+  return places
+    .filter((place) => canBeDisplaced(place, tier, who))
+    .sort((a, b) => (a.task_priority ?? -1) - (b.task_priority ?? -1) || b.position - a.position)[0];
 }
 
 /** The options that are stronger than the task of a place. */
@@ -75,4 +96,16 @@ export function boughtSlotRefusal(
   const [deadline, at] = [Date.parse(deadline_at), Date.parse(now)];
   if (Number.isNaN(deadline) || Number.isNaN(at)) return '买位截止时间无法解析，请刷新后重试';
   return at > deadline ? `已过${buySlotLabel(slot)}截止时间` : '';
+}
+
+/** The tasks to which a place can be raised: stronger ones, for more than what is owed already. */
+export function upgradeOptions(place: HallQueueMembership, options: HallTaskOption[]): HallTaskOption[] {
+  const owed = parseHundredths(place.task_value) ?? 0;
+  return optionsAbove(place, options).filter(({ value }) => (parseHundredths(value) ?? 0) > owed);
+}
+
+/** How strong a task of this value makes a place that wasn't taken with an option: as the best one that it covers. */
+export function coveredOption(options: HallTaskOption[], value: string): HallTaskOption | undefined {
+  const owed = parseHundredths(value) ?? 0;
+  return options.findLast((option) => (parseHundredths(option.value) ?? 0) <= owed);
 }
