@@ -1,4 +1,5 @@
 import type { Clock } from './Clock.ts';
+import type { DailyLimit } from './DailyLimit.ts';
 import type { Family } from './Family.ts';
 import type { Files } from './files/Files.ts';
 import type { Answers } from './http/Answers.ts';
@@ -14,6 +15,8 @@ export interface Service {
   store: Store;
   sockets: Sockets;
   events: Events;
+  /** Of messages and requests. */
+  sent: DailyLimit;
   chat: Chat;
   /** The sample people take part in the halls by themselves. */
   living: boolean;

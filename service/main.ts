@@ -4,6 +4,7 @@ import { pageOrigin } from '../desktop/core/address.ts';
 import type { PageSettings } from '../src/base/Utils/pageSettings.ts';
 import { Clock } from './Clock.ts';
 import { Control } from './control/Control.ts';
+import { DailyLimit } from './DailyLimit.ts';
 import { decorations } from './decorations/family.ts';
 import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
@@ -95,7 +96,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const store = new Store(dataDir);
   const sockets = new Sockets(() => store.flush());
   const events = new Events(store, sockets, clock);
-  const chat = new Chat(store, sockets, events, clock);
+  const sent = new DailyLimit(clock, 100_000_000);
+  const chat = new Chat(store, sockets, events, clock, sent);
   sockets.handle(chat);
   const service: Service = {
     clock,
@@ -103,10 +105,11 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     sockets,
     events,
     chat,
+    sent,
     living: !!options.living,
     answers: new Answers(store, clock),
     schedule: new Schedule(store, clock),
-    files: new Files(join(dataDir, 'files')),
+    files: new Files(join(dataDir, 'files'), new DailyLimit(clock, 2_000_000_000)),
     families,
     shellOrigin: options.shellOrigin ?? pageOrigin,
     announceCode,

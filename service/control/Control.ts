@@ -96,6 +96,12 @@ export class Control {
     this.service.schedule.run();
   }
 
+  /** As if somebody had sent so many bytes of messages, and as many of files, today. */
+  hasSent(uid: string, bytes: number): void {
+    this.service.sent.count(uid, bytes);
+    this.service.files.received.count(uid, bytes);
+  }
+
   /** A numbered command, or with `live` one that nobody gets later. The chat is named as `from` sees it. */
   sendCommand(
     to: Audience,

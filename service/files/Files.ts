@@ -4,6 +4,7 @@ import { open, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import type { DailyLimit } from '../DailyLimit.ts';
 import { extensionOf, HEAD_BYTES } from './fileTypes.ts';
 
 export interface StoredFile {
@@ -16,7 +17,10 @@ export interface StoredFile {
 
 /** Uploaded files. The service names each one itself, unguessably, since files are read without a login. */
 export class Files {
-  constructor(readonly folder: string) {
+  constructor(
+    readonly folder: string,
+    readonly received: DailyLimit,
+  ) {
     mkdirSync(folder, { recursive: true });
     // Of uploads that ended with an earlier service.
     const drafts = readdirSync(folder, { recursive: true }).filter((path) =>

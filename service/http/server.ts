@@ -37,7 +37,10 @@ export function createServer(service: Service, families: Routes[], control?: Con
   const app = Fastify({ routerOptions: { maxParamLength: 500 }, forceCloseConnections: true });
 
   app.removeContentTypeParser('application/json');
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => {
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, ({ uid }, body, done) => {
+    const bytes = Buffer.byteLength(body);
+    if (uid && !service.sent.allows(uid, bytes)) return done(new Refusal('今天发送的内容过多，请明天再试'));
+    service.sent.count(uid, bytes);
     try {
       const parsed: unknown = body ? JSON.parse(body as string) : undefined;
       if (isTooDeep(parsed)) throw new Error('Nested too deep');

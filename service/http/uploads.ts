@@ -39,10 +39,16 @@ export async function receiveFile(
   kind: FileKind,
 ): Promise<ReceivedFile> {
   if (!request.isMultipart()) throw new Refusal('没有收到文件');
+  const most = kind.megabytes * 1024 * 1024;
+  const { uid, headers } = request;
+  const bytes = Number(headers['content-length'] ?? most);
+  if (!files.received.allows(uid, bytes)) throw new Refusal('今天上传的文件过多，请明天再试');
+  // Before it's here, since many may come at once.
+  files.received.count(uid, bytes);
   let file: ReceivedFile | undefined;
   const fields: Record<string, string> = {};
   try {
-    for await (const part of request.parts({ limits: { fileSize: kind.megabytes * 1024 * 1024 } })) {
+    for await (const part of request.parts({ limits: { fileSize: most } })) {
       if (part.type === 'field') fields[part.fieldname] = String(part.value);
       else if (part.fieldname !== 'file' || file) part.file.resume();
       else {

@@ -13,6 +13,7 @@ import {
   WIRE_VERSION,
 } from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
+import type { DailyLimit } from '../DailyLimit.ts';
 import { channelKey, groupOfChannel } from '../store/channels.ts';
 import type { StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
@@ -45,6 +46,7 @@ export class Chat implements FrameHandler {
     private readonly sockets: Sockets,
     private readonly events: Events,
     private readonly clock: Clock,
+    private readonly sent: DailyLimit,
   ) {}
 
   frame(connection: Connection, frame: ClientFrame): void {
@@ -140,12 +142,14 @@ export class Chat implements FrameHandler {
     if (isServiceOnly(frame.payload.type)) return { reason: Reason.notAllowSend };
     const reason = this.mayWrite(uid, frame.channel_id, frame.channel_type);
     if (reason !== Reason.success) return { reason };
+    if (!this.sent.allows(uid)) return { reason: Reason.systemError };
     const { client_msg_no: no, client_seq, setting } = frame;
     const payload = truePayload(this.store, uid, channel, frame.payload);
-    return {
-      reason,
-      message: this.post({ channel, from: uid, payload, setting, no, client_seq }, connection),
-    };
+    const { written } = this.store;
+    const message = this.post({ channel, from: uid, payload, setting, no, client_seq }, connection);
+    // With its quote and all reminders, which may be far larger than what came.
+    this.sent.count(uid, this.store.written - written);
+    return { reason, message };
   }
 
   private mayWrite(uid: string, id: string, type: number): number {

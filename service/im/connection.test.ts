@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { ContentType, MAX_FRAME_BYTES, Reason } from '../../src/im/wire.ts';
+import { ContentType, MAX_FRAME_BYTES, type Payload, Reason } from '../../src/im/wire.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
@@ -83,9 +83,41 @@ describe('refused', () => {
     expect((await a.send('g_880214', 2, payload)).reason).toBe(Reason.notAllowSend);
   });
 
-  it('texts far beyond what a composer takes', async () => {
+  it('texts far beyond what a composer takes, and large payloads of all but bundles', async () => {
     const a = await service.connect('知夏');
-    expect((await a.send('g_880214', 2, '\n'.repeat(10_001))).reason).toBe(Reason.payloadError);
+    const large = { type: 1, extra: '长'.repeat(25_000) };
+    const bundle = { ...large, type: 11 };
+    const reply = { message_id: '', message_seq: 0, from_uid: '', from_name: '', payload: large };
+    const reasons = [];
+    for (const payload of ['\n'.repeat(10_001), large, bundle, { type: 1, reply }] as Payload[]) {
+      reasons.push((await a.send('g_880214', 2, payload)).reason);
+    }
+    const { payloadError, success } = Reason;
+    expect(reasons).toEqual([payloadError, payloadError, success, payloadError]);
+    const favorite = { unique_key: 'x', type: 1, payload: large };
+    expect((await a.ask('POST', 'favorites', favorite)).status).toBe(400);
+    expect((await a.ask('POST', 'favorites', { ...favorite, type: 11 })).status).toBe(200);
+  });
+
+  it('whatever goes beyond what one person may send in a day', async () => {
+    const [a, b] = [await service.connect('阿鹿'), await service.connect('知夏')];
+    const draft = () => a.ask('POST', `conversations/${a.uid}/1/extra`, { draft: '半句' });
+    const file = () => {
+      const form = new FormData();
+      form.append('file', new Blob(['x']));
+      return a.ask('POST', `users/${a.uid}/avatar`, form);
+    };
+    service.control.hasSent(a.uid, 99_999_000);
+    expect([(await a.send(a.uid, 1, '短')).reason, (await draft()).status]).toEqual([Reason.success, 200]);
+    expect((await a.send(a.uid, 1, '长'.repeat(5_000))).reason).toBe(Reason.success);
+    expect((await a.send(a.uid, 1, '短')).reason).toBe(Reason.systemError);
+    expect((await draft()).body.msg).toBe('今天发送的内容过多，请明天再试');
+    expect((await file()).body.msg).toBe('请选择图片文件');
+    service.control.hasSent(a.uid, 1_900_001_000);
+    expect((await file()).body.msg).toBe('今天上传的文件过多，请明天再试');
+    expect((await b.send(b.uid, 1, '短')).reason).toBe(Reason.success);
+    service.control.advanceClock(86_400_000);
+    expect([(await a.send(a.uid, 1, '短')).reason, (await draft()).status]).toEqual([Reason.success, 200]);
   });
 
   it('writing to groups, people and strangers that one may not write to', async () => {
@@ -150,6 +182,24 @@ it('a frame that fails ends its own connection and nothing else', async () => {
   a.write(`{"t":"send","client_msg_no":${nested(20_000)}}`);
   expect(await closed).toBe(1011);
   expect((await b.send(a.uid, 1, '还在')).reason).toBe(Reason.success);
+});
+
+it('a quote of a bundle keeps only what it is', async () => {
+  const a = await service.connect('知夏');
+  const { message_id, message_seq } = await a.send(a.uid, 1, { type: 11, msgs: [], users: [] });
+  for (const named of [
+    { message_id, message_seq },
+    { message_id: 'elsewhere', message_seq: 0 },
+  ]) {
+    const reply = { ...named, from_uid: a.uid, from_name: '知夏', payload: { type: 11, msgs: [] } };
+    await a.send(a.uid, 1, { type: 1, content: '看', reply });
+    const { body } = await a.ask('POST', 'message/channel/sync', {
+      channel_id: a.uid,
+      channel_type: 1,
+      limit: 1,
+    });
+    expect(body.messages[0].payload.reply.payload).toEqual({ type: 11 });
+  }
 });
 
 describe('nobody speaks for another', () => {

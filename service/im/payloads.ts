@@ -1,3 +1,4 @@
+import { isRecord } from '../../src/base/Utils/jsonValues.ts';
 import { ContentType, type Payload, type ReplyPayload } from '../../src/im/wire.ts';
 import { hiddenUpTo, isWithheld } from '../store/chats.ts';
 import type { StoredMessage } from '../store/records.ts';
@@ -7,6 +8,9 @@ import type { Store } from '../store/Store.ts';
 const MOST_LEVELS = 100;
 /** Ten times what the composer takes: everybody who opens the chat has to draw it. */
 const LONGEST_TEXT = 10_000;
+/** Of all but bundles, which hold many messages. */
+const LARGEST_PAYLOAD_BYTES = 64 * 1024;
+const BUNDLE = 11;
 const SCREENSHOT = 20;
 
 /** Looks no further than that many levels. */
@@ -16,9 +20,12 @@ export function isTooDeep(value: unknown, levels = MOST_LEVELS): boolean {
 }
 
 export function isTooLarge(payload: Payload): boolean {
-  const { type, content } = payload;
+  const { reply, ...own } = payload;
+  const { type, content } = own;
   const isLong = type === ContentType.text && typeof content === 'string' && content.length > LONGEST_TEXT;
-  return isLong || isTooDeep(payload);
+  if (isLong || isTooDeep(payload)) return true;
+  const isLarge = type !== BUNDLE && Buffer.byteLength(JSON.stringify(own)) > LARGEST_PAYLOAD_BYTES;
+  return isLarge || (isRecord(reply?.payload) && isTooLarge(reply.payload));
 }
 
 /** What somebody sends, with the names in it as the service knows them: nobody speaks for another. */
@@ -26,7 +33,8 @@ export function truePayload(store: Store, from: string, channel: string, payload
   if (payload.type === SCREENSHOT) return { ...payload, from_uid: from, from_name: nameOf(store, from) };
   const { reply, ...rest } = payload;
   const quoted = quotedBy(store, channel, reply);
-  if (!reply || !quoted) return payload;
+  if (!reply) return payload;
+  if (!quoted) return { ...payload, reply: { ...reply, payload: inQuote(reply.payload) } };
   const isReadable = quoted.seq > hiddenUpTo(store, from, channel) && !isWithheld(store, from, quoted);
   if (!isReadable || store.extras.get(quoted.id)?.revoke) return rest as Payload;
   return {
@@ -61,8 +69,11 @@ function quotedBy(store: Store, channel: string, reply?: ReplyPayload): StoredMe
 /** An edited text keeps the mentions of its first version, and burns if that one did. Quotes aren't quoted. */
 function shownPayload(store: Store, { id, payload }: StoredMessage): Payload {
   const { mention, flame } = payload;
-  const { reply: _, ...shown } = store.extras.get(id)?.content_edit ?? payload;
+  const { reply: _, ...shown } = inQuote(store.extras.get(id)?.content_edit ?? payload);
   return { ...shown, ...(mention && { mention }), ...(flame !== undefined && { flame }) } as Payload;
 }
+
+/** Of a bundle a quote shows only what it is: each answer would keep the whole of it once more. */
+const inQuote = (payload: Payload): Payload => (payload?.type === BUNDLE ? { type: BUNDLE } : payload);
 
 const nameOf = (store: Store, uid: string) => store.users.get(uid)?.name ?? '';

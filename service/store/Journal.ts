@@ -3,7 +3,7 @@ import {
   existsSync,
   fstatSync,
   openSync,
-  readFileSync,
+  readSync,
   renameSync,
   truncateSync,
   writeSync,
@@ -16,6 +16,9 @@ export type Change = [table: string, key: string, row?: object, patch?: 1];
 type Line = [counter: number, changes: Change[]];
 
 const SNAPSHOT_LINE_CHANGES = 500;
+const SNAPSHOT_LINE_BYTES = 8_000_000;
+/** No buffer holds the log of a few busy years at once. */
+const PIECE_BYTES = 16_000_000;
 
 /**
  * The service's memory on disk: a snapshot at the top of the file and the log of later changes below it.
@@ -24,6 +27,8 @@ const SNAPSHOT_LINE_CHANGES = 500;
 export class Journal {
   private file = -1;
   private changes: string[] = [];
+  /** Characters of all changes since the start. */
+  added = 0;
   /** While a whole state is being built, only the snapshot after it counts. */
   private resting = false;
   /** Bytes that a full disk kept from being written; they go first the next time. */
@@ -37,27 +42,39 @@ export class Journal {
   /** Hands every stored line to `apply`. A line cut off by a crash was never acknowledged and is dropped. */
   load(apply: (line: Line) => void): void {
     if (!existsSync(this.path)) return;
-    const bytes = readFileSync(this.path);
-    let start = 0;
-    for (let line = 1; start < bytes.length; line += 1) {
-      const end = bytes.indexOf(10, start);
-      if (end < 0) {
-        truncateSync(this.path, start);
-        return;
+    const file = openSync(this.path, 'r');
+    /** Of a line that goes on in the next piece. */
+    let begun: Buffer[] = [];
+    for (let line = 1, ended = false; !ended; ) {
+      const buffer = Buffer.allocUnsafe(PIECE_BYTES);
+      const piece = buffer.subarray(0, readSync(file, buffer));
+      let start = 0;
+      for (let end = piece.indexOf(10); end >= 0; end = piece.indexOf(10, start)) {
+        const text = Buffer.concat([...begun, piece.subarray(start, end)]).toString();
+        apply(this.parse(text, line));
+        begun = [];
+        start = end + 1;
+        line += 1;
       }
-      apply(this.parse(bytes.toString('utf8', start, end), line));
-      start = end + 1;
+      if (start < piece.length) begun.push(piece.subarray(start));
+      ended = !piece.length;
     }
+    const { size } = fstatSync(file);
+    closeSync(file);
+    const left = begun.reduce((sum, { length }) => sum + length, 0);
+    if (left) truncateSync(this.path, size - left);
   }
 
   private parse(text: string, line: number): Line {
     try {
-      return JSON.parse(text) as Line;
+      const parsed: unknown = JSON.parse(text);
+      if (isLine(parsed)) return parsed;
     } catch {
-      throw new Error(
-        `Line ${line} of the data log ${this.path} is damaged. Put a copy of the file in its place, or move its folder away to start with fresh data.`,
-      );
+      // Told below, like a text that is no change.
     }
+    throw new Error(
+      `Line ${line} of the data log ${this.path} is damaged. Put a copy of the file in its place, or move its folder away to start with fresh data.`,
+    );
   }
 
   open(): void {
@@ -69,7 +86,10 @@ export class Journal {
   }
 
   add(change: Change): void {
-    if (!this.resting) this.changes.push(JSON.stringify(change));
+    if (this.resting) return;
+    const text = JSON.stringify(change);
+    this.added += text.length;
+    this.changes.push(text);
   }
 
   /** Called before anything leaves the service: replies, acknowledgements and events alike. */
@@ -93,14 +113,18 @@ export class Journal {
     const path = `${this.path}.new`;
     const file = openSync(path, 'w', 0o600);
     let batch: string[] = [];
+    let length = 0;
     const write = () => {
       const bytes = Buffer.from(`[${this.counter()},[${batch.join(',')}]]\n`);
       for (let written = 0; written < bytes.length; ) written += writeSync(file, bytes, written);
       batch = [];
+      length = 0;
     };
     for (const row of rows) {
-      batch.push(JSON.stringify(row));
-      if (batch.length === SNAPSHOT_LINE_CHANGES) write();
+      const text = JSON.stringify(row);
+      batch.push(text);
+      length += text.length;
+      if (batch.length === SNAPSHOT_LINE_CHANGES || length > SNAPSHOT_LINE_BYTES) write();
     }
     write();
     closeSync(file);
@@ -117,4 +141,15 @@ export class Journal {
     closeSync(this.file);
     this.file = -1;
   }
+}
+
+function isLine(value: unknown): value is Line {
+  if (!Array.isArray(value) || !Number.isSafeInteger(value[0]) || !Array.isArray(value[1])) return false;
+  return value[1].every(
+    (change) =>
+      Array.isArray(change) &&
+      typeof change[0] === 'string' &&
+      typeof change[1] === 'string' &&
+      (change[2] === undefined || (typeof change[2] === 'object' && change[2] !== null)),
+  );
 }

@@ -145,6 +145,11 @@ export class Store {
     return this.count;
   }
 
+  /** How much all changes since the start take, in characters. */
+  get written(): number {
+    return this.journal.added;
+  }
+
   /** What was changed is on disk after this. */
   flush(): void {
     this.journal.flush();

@@ -53,8 +53,26 @@ it('names a damaged log, and acknowledges nothing once its folder is gone', asyn
   expect((await a.ask('POST', 'conversations/u_1003/1/extra', { draft: '半句' })).status).toBe(500);
   await service.stop().catch(() => {});
   mkdirSync(dataDir);
-  writeFileSync(join(dataDir, 'state.jsonl'), '[1,[]]\n[2,[oops]]\n');
-  expect(() => new Store(dataDir)).toThrow(/Line 2 of the data log .*state\.jsonl is damaged/);
+  for (const line of ['[2,[oops]]', '{"a":1}', 'null', '[2,[["users"]]]', '[2,[["users","a",7]]]']) {
+    writeFileSync(join(dataDir, 'state.jsonl'), `[1,[]]\n${line}\n`);
+    expect(() => new Store(dataDir)).toThrow(/Line 2 of the data log .*state\.jsonl is damaged/);
+  }
+});
+
+it('reads a log piece by piece, and writes it anew in lines of some size', () => {
+  const first = new Store(folder);
+  const rows = first.table<{ text: string }>('long');
+  for (const key of ['a', 'b']) rows.put(key, { text: `${key}${'x'.repeat(9_000_000)}` });
+  first.compact();
+  first.close();
+  const lengths = (store: Store) =>
+    [...store.table<{ text: string }>('long').entries()].map(([key, { text }]) => [
+      key,
+      text[0],
+      text.length,
+    ]);
+  expect(lengths(new Store(folder))).toEqual(['a', 'b'].map((key) => [key, key, 9_000_001]));
+  expect(readFileSync(join(folder, 'state.jsonl'), 'utf8').split('\n')).toHaveLength(4);
 });
 
 it('drops a line that a crash cut off, and goes on after it', () => {

@@ -1,5 +1,6 @@
 import { isRecord, textOf } from '../../../src/base/Utils/jsonValues.ts';
 import { favoriteKind } from '../../../src/favorite/records.ts';
+import { isTooLarge } from '../../im/payloads.ts';
 import type { Favorite } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
@@ -48,7 +49,7 @@ export const favorites: Routes = (api, { store, clock }) => {
     const payload = fields.any('payload');
     const key = fields.text('unique_key', undefined, 64);
     const type = fields.int('type');
-    if (!isRecord(payload)) throw new Refusal('这条消息不能收藏');
+    if (!isRecord(payload) || isTooLarge({ ...payload, type })) throw new Refusal('这条消息不能收藏');
     const favorite: Favorite = {
       uid,
       key,

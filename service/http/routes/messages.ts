@@ -132,10 +132,13 @@ export const messages: Routes = (api, service) => {
     ) {
       throw new Refusal('不能修改这条消息');
     }
+    const { written } = store;
     store.changeExtra(message, {
       content_edit: truePayload(store, uid, channel, content),
       edited_at: clock.seconds(),
     });
+    // A quote in it may be far larger than what came.
+    service.sent.count(uid, store.written - written);
     events.command(audienceOf(channel), { channel, from: uid, cmd: 'syncMessageExtra' });
     return {};
   });

@@ -41,6 +41,7 @@ export const uploads =
       tickets.delete(request.params.ticket);
       if (!ticket || ticket.expires < clock.now()) throw new Refusal('上传地址已失效，请重试');
       const { uid, upload } = ticket;
+      request.uid = uid;
       const file = await receiveFile(request, files, upload);
       await upload.received?.(service, uid, file);
       return { path: `file/${file.path}` };

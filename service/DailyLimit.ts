@@ -1,0 +1,29 @@
+import type { Clock } from './Clock.ts';
+import { beijingDay } from './hall/rounds.ts';
+
+/** How much each person may make the service keep in a day. */
+export class DailyLimit {
+  private day = 0;
+  private readonly sums = new Map<string, number>();
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly bytes: number,
+  ) {}
+
+  /** Whether so many more are still allowed today. */
+  allows(uid: string, bytes = 1): boolean {
+    return this.today(uid) + bytes <= this.bytes;
+  }
+
+  count(uid: string, bytes: number): void {
+    this.sums.set(uid, this.today(uid) + bytes);
+  }
+
+  private today(uid: string): number {
+    const day = beijingDay(this.clock.now());
+    if (day !== this.day) this.sums.clear();
+    this.day = day;
+    return this.sums.get(uid) ?? 0;
+  }
+}
