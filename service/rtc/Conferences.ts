@@ -11,6 +11,7 @@ import {
   type ServerFrame,
   type StreamRecord,
 } from '../../src/rtc/conference/wire.ts';
+import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 
 const TICKET_MS = 60_000;
@@ -18,8 +19,14 @@ const HELLO_MS = 10_000;
 /** Of a page that is being closed. */
 const GOING_AWAY = 1001;
 const MOST_STREAMS = 8;
-/** Whoever doesn't take so many frames has had its chance. */
-const MOST_WAITING = 2_000;
+/** Two browsers that agree on a connection say far less. */
+const LARGEST_FRAME_BYTES = 64 * 1024;
+/** Whoever doesn't take so many frames has had its chance, and so has whoever reads nothing at all. */
+const MOST_WAITING = 200;
+const MOST_UNREAD_BYTES = 4 * 1024 * 1024;
+/** Of one person: a page, and the one before it whose end nobody has noticed yet. */
+const MOST_IN_ROOM = 2;
+const MOST_IN_ALL = 6;
 
 interface Guest {
   id: string;
@@ -84,7 +91,8 @@ export class Conferences {
   accept(socket: WebSocket): void {
     let guest: Guest | undefined;
     const late = setTimeout(() => guest || socket.terminate(), HELLO_MS).unref();
-    socket.on('message', (data) => {
+    socket.on('message', (data: Buffer) => {
+      if (data.length > LARGEST_FRAME_BYTES) return socket.close(1009);
       try {
         if (!guest) {
           guest = this.greet(socket, JSON.parse(String(data)) as Hello);
@@ -122,8 +130,14 @@ export class Conferences {
     }
     const ticket = this.tickets.get(key);
     this.tickets.delete(key);
-    if (!ticket || ticket.expires < Date.now()) return undefined;
+    if (!ticket || ticket.expires < Date.now() || this.isCrowded(ticket)) return undefined;
     return this.admit(socket, ticket.room, ticket.uid);
+  }
+
+  /** What waits for silent pages fills the memory. */
+  private isCrowded({ room, uid }: { room: string; uid: string }): boolean {
+    const own = [...this.keys.values()].filter((guest) => guest.uid === uid);
+    return own.length >= MOST_IN_ALL || own.filter((guest) => guest.room === room).length >= MOST_IN_ROOM;
   }
 
   private admit(socket: WebSocket, room: string, uid: string): Guest {
@@ -163,6 +177,7 @@ export class Conferences {
   }
 
   private take(guest: Guest, frame: ClientFrame): void {
+    if (isTooDeep(frame)) throw new Error('Nested too deep');
     switch (frame.t) {
       case 'publish':
         this.publish(guest, frame);
@@ -218,7 +233,10 @@ export class Conferences {
 
   private tell(guest: Guest, frame: ServerFrame): void {
     guest.line.send(frame);
-    if (guest.line.backlog > MOST_WAITING) this.remove(guest);
+    const isDeaf = guest.socket.bufferedAmount > MOST_UNREAD_BYTES;
+    // A close of the usual kind would wait behind all that is unread.
+    if (isDeaf) guest.socket.terminate();
+    if (isDeaf || guest.line.backlog > MOST_WAITING) this.remove(guest);
   }
 
   private lost(guest: Guest, code: number): void {

@@ -275,18 +275,45 @@ test('a participant who takes nothing in is let go, whoever speaks to them', asy
   const closed = new Promise((resolve) => deaf.on('close', resolve));
   deaf.on('open', () => deaf.send(JSON.stringify({ key })));
   const { participant } = await one.find('participant');
-  for (let count = 0; count <= 2_000; count += 1) {
+  for (let count = 0; count <= 200; count += 1) {
     one.signalling.send({ t: 'text', to: participant.id, text: '' });
   }
   expect(await closed).toBe(CLOSED_UNKNOWN);
   one.signalling.close();
 });
 
-test('a join token opens one conference once', async () => {
+test('nobody throws another out of a call by what they send', async () => {
   const a = await service.connect('知夏');
   const b = await service.connect('南栖');
-  const { body } = await step(a, await call(a, [b.uid]), 'prejoin');
+  const room = await call(a, [b.uid]);
+  const one = await meet(a, room);
+  const two = await meet(b, room);
+  const socket = () => (one.signalling as unknown as { socket: WebSocket }).socket;
+  const signals = [`${'['.repeat(20_000)}${']'.repeat(20_000)}`, `"${'x'.repeat(70_000)}"`];
+  for (const [index, signal] of signals.entries()) {
+    const closed = new Promise((resolve) => socket().addEventListener('close', ({ code }) => resolve(code)));
+    socket().send(`{"seen":0,"n":${index + 1},"frame":{"t":"peer","to":"${two.self}","signal":${signal}}}`);
+    expect(await closed).toBe([1007, 1009][index]);
+    await vi.waitFor(() => expect(socket().readyState).toBe(WebSocket.OPEN), 5_000);
+  }
+  two.signalling.send({ t: 'text', to: one.self, text: '还在' });
+  expect(await one.find('text')).toMatchObject({ text: '还在' });
+  one.signalling.close();
+  two.signalling.close();
+});
+
+test('a join token opens one conference once, and nobody is in one three times', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  const { body } = await step(a, room, 'prejoin');
+  const first = await meet(b, room);
   expect([await enter(body.token), await enter(body.token)]).toEqual(['in', 'refused']);
+  const second = await meet(b, room);
+  expect(await enter((await step(b, room, 'prejoin')).body.token)).toBe('refused');
+  expect([first.isLost(), second.isLost()]).toEqual([false, false]);
+  first.signalling.close();
+  second.signalling.close();
 });
 
 test('no call outlives the service', async () => {

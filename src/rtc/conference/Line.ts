@@ -10,7 +10,7 @@ interface Envelope<Frame> {
 export class Line<Out, In> {
   private sent = 0;
   private arrived = 0;
-  private waiting: { n: number; frame: Out }[] = [];
+  private waiting: { n: number; text: string }[] = [];
   private write?: (text: string) => void;
 
   constructor(private readonly take: (frame: In) => void) {}
@@ -23,7 +23,7 @@ export class Line<Out, In> {
   attach(write: (text: string) => void, seen: number): void {
     this.write = write;
     this.confirm(seen);
-    for (const { n, frame } of this.waiting) this.post({ seen: this.arrived, n, frame });
+    for (const frame of this.waiting) this.post(frame);
   }
 
   detach(): void {
@@ -31,14 +31,17 @@ export class Line<Out, In> {
   }
 
   send(frame: Out): void {
+    // Whatever can't be written fails here, before anything waits for it.
+    const text = JSON.stringify(frame);
     this.sent += 1;
-    this.waiting.push({ n: this.sent, frame });
-    this.post({ seen: this.arrived, n: this.sent, frame });
+    const waiting = { n: this.sent, text };
+    this.waiting.push(waiting);
+    this.post(waiting);
   }
 
   /** A sign of life, which also lets the other end forget what has arrived. */
   beat(): void {
-    this.post({ seen: this.arrived });
+    this.write?.(`{"seen":${this.arrived}}`);
   }
 
   /** Frames that haven't been confirmed. */
@@ -58,7 +61,7 @@ export class Line<Out, In> {
     this.waiting = this.waiting.filter(({ n }) => n > seen);
   }
 
-  private post(envelope: Envelope<Out>): void {
-    this.write?.(JSON.stringify(envelope));
+  private post({ n, text }: { n: number; text: string }): void {
+    this.write?.(`{"seen":${this.arrived},"n":${n},"frame":${text}}`);
   }
 }
