@@ -15,6 +15,11 @@ export class Clock {
     return Math.floor(this.now() / 1000);
   }
 
+  /** Milliseconds that only ever grow, also when somebody sets the computer's clock back. */
+  steady(): number {
+    return performance.now() + this.shift;
+  }
+
   advance(ms: number): void {
     this.shift += ms;
   }

@@ -4,7 +4,7 @@ import Fastify, { type FastifyInstance } from 'fastify';
 import type { Control } from '../control/Control.ts';
 import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
-import { sessionOf } from '../store/sessions.ts';
+import { leavingSessionOf, sessionOf } from '../store/sessions.ts';
 import { compressReplies } from './compress.ts';
 import { Refusal } from './Refusal.ts';
 import { serveWebPages } from './webPages.ts';
@@ -17,6 +17,8 @@ declare module 'fastify' {
   interface FastifyContextConfig {
     /** Needs no login and therefore never answers 401, which would log a page out. */
     open?: boolean;
+    /** Also taken from pages that are being left because their login has ended. */
+    lastWords?: boolean;
   }
 }
 
@@ -30,6 +32,8 @@ const CORS = {
 };
 
 export const JSON_TYPE = 'application/json; charset=utf-8';
+
+export const lastWords = { config: { lastWords: true } };
 
 export type Routes = (api: FastifyInstance, service: Service) => void;
 
@@ -82,8 +86,12 @@ export function createServer(service: Service, families: Routes[], control?: Con
       });
       control?.attach(api, API);
       api.addHook('onRequest', async (request) => {
-        if (request.routeOptions.config.open || request.is404) return;
-        const session = sessionOf(service.store, request.headers.token, service.clock.seconds());
+        const { open, lastWords } = request.routeOptions.config;
+        if (open || request.is404) return;
+        const { token } = request.headers;
+        const session = lastWords
+          ? leavingSessionOf(service.store, token, service.clock)
+          : sessionOf(service.store, token);
         if (!session) throw new Refusal('登录已失效，请重新登录', 401);
         request.uid = session.uid;
       });

@@ -93,8 +93,8 @@ export class Chat implements FrameHandler {
   }
 
   private connect(connection: Connection, { version, uid, token, resume }: ConnectFrame): void {
-    const session = sessionOf(this.store, token, this.clock.seconds());
-    const isGood = session?.uid === uid && !session.ended;
+    const session = sessionOf(this.store, token);
+    const isGood = session?.uid === uid;
     if (!isGood || version !== WIRE_VERSION) {
       this.sockets.refuse(connection, isGood ? Reason.systemError : Reason.authFail);
       return;

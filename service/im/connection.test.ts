@@ -241,7 +241,7 @@ describe('nobody speaks for another', () => {
   });
 });
 
-it('a logout ends all connections of its login at once, and its requests soon after', async () => {
+it('a logout ends its login at once, but for the last words of its pages', async () => {
   const a = await service.connect('江晚');
   const second = new Peer(service.address, a.uid, a.token);
   await second.connect();
@@ -250,10 +250,13 @@ it('a logout ends all connections of its login at once, and its requests soon af
   await Promise.all(closed);
   expect(second.frames.at(-1)).toEqual({ t: 'disconnect', reason: Reason.kicked });
   expect((await second.connect()).reason).toBe(Reason.authFail);
-  // Pages still tell what was half written as they go.
-  expect((await a.ask('POST', `conversations/${a.uid}/1/extra`, { draft: '半句' })).status).toBe(200);
-  service.control.advanceClock(20_000);
-  expect((await a.ask('POST', 'conversation/sync', {})).status).toBe(401);
+  for (const path of ['conversation/sync', 'moments', 'user/logout']) {
+    expect((await a.ask('POST', path, {})).status).toBe(401);
+  }
+  const draft = () => a.ask('POST', `conversations/${a.uid}/1/extra`, { draft: '半句' });
+  expect((await draft()).status).toBe(200);
+  service.control.advanceClock(11_000);
+  expect((await draft()).status).toBe(401);
 });
 
 it('a newer login ends the older one, a second page of the same login does not', async () => {

@@ -3,7 +3,7 @@ import { channelID, channelType } from '../../store/channels.ts';
 import { listedChats, unreadCount } from '../../store/chats.ts';
 import { listedChat } from '../access.ts';
 import { Fields } from '../fields.ts';
-import type { Routes } from '../server.ts';
+import { lastWords, type Routes } from '../server.ts';
 import { conversationExtraView, groupView, messageView, personView } from '../views.ts';
 
 const MOST_RECENTS = 20;
@@ -48,7 +48,8 @@ export const conversations: Routes = (api, service) => {
       .map(conversationExtraView);
   });
 
-  api.post<{ Params: { id: string; type: string } }>('/conversations/:id/:type/extra', async (request) => {
+  type OfChat = { Params: { id: string; type: string } };
+  api.post<OfChat>('/conversations/:id/:type/extra', lastWords, async (request) => {
     const { uid, params, body } = request;
     const channel = listedChat(store, uid, params.id, Number(params.type));
     const fields = new Fields(body);
@@ -64,7 +65,7 @@ export const conversations: Routes = (api, service) => {
     return { version: side.extra_version };
   });
 
-  api.put('/coversation/clearUnread', async ({ uid, body }) => {
+  api.put('/coversation/clearUnread', lastWords, async ({ uid, body }) => {
     const fields = new Fields(body);
     const channel = listedChat(store, uid, fields.text('channel_id'), fields.int('channel_type'));
     const unread = Math.max(0, fields.int('unread', 0));
@@ -73,14 +74,11 @@ export const conversations: Routes = (api, service) => {
     return {};
   });
 
-  api.delete<{ Params: { id: string; type: string } }>(
-    '/conversations/:id/:type',
-    async ({ uid, params }) => {
-      const channel = listedChat(store, uid, params.id, Number(params.type));
-      const seq = store.lastSeq(channel);
-      store.changeSide(uid, channel, { closed_seq: seq, read_seq: seq, unread: 0 });
-      events.command({ uids: [uid] }, { channel, cmd: 'conversationDeleted' });
-      return {};
-    },
-  );
+  api.delete<OfChat>('/conversations/:id/:type', async ({ uid, params }) => {
+    const channel = listedChat(store, uid, params.id, Number(params.type));
+    const seq = store.lastSeq(channel);
+    store.changeSide(uid, channel, { closed_seq: seq, read_seq: seq, unread: 0 });
+    events.command({ uids: [uid] }, { channel, cmd: 'conversationDeleted' });
+    return {};
+  });
 };

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { FastifyRequest } from 'fastify';
 import type { User } from '../../store/records.ts';
-import { closeSessions, openSession, sessionOf } from '../../store/sessions.ts';
+import { closeSessions, endSession, openSession, sessionOf } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
 import { hashPassword, isPassword } from '../passwords.ts';
 import { QrLogins } from '../QrLogins.ts';
@@ -65,9 +65,8 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
   });
 
   api.post('/user/logout', async ({ uid, headers }) => {
-    const now = clock.seconds();
-    const { key } = sessionOf(store, headers.token, now)!;
-    store.sessions.patch(key, { ended: now });
+    const { key } = sessionOf(store, headers.token)!;
+    endSession(store, key, clock);
     sockets.endSession(uid, key);
     return {};
   });

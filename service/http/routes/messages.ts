@@ -9,7 +9,7 @@ import type { StoredMessage } from '../../store/records.ts';
 import { chatIn, listedChat } from '../access.ts';
 import { Fields, list } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Routes } from '../server.ts';
+import { lastWords, type Routes } from '../server.ts';
 import { extraView, messageView, reminderView } from '../views.ts';
 import { REVOKE_SECONDS } from './common.ts';
 
@@ -67,7 +67,7 @@ export const messages: Routes = (api, service) => {
       .map((extra) => extraView(service, uid, store.messageByID(extra.id)!, extra));
   });
 
-  api.post('/message/readed', async ({ uid, body }) => {
+  api.post('/message/readed', lastWords, async ({ uid, body }) => {
     const fields = new Fields(body);
     const channel = chatIn(store, uid, fields);
     const authors = new Set<string>();
@@ -168,7 +168,7 @@ export const messages: Routes = (api, service) => {
     events.command({ uids: [uid] }, { channel, cmd: 'syncReminders' });
   };
 
-  api.post('/message/reminder/done', async ({ uid, body }) => {
+  api.post('/message/reminder/done', lastWords, async ({ uid, body }) => {
     const ids = new Set(Array.isArray(body) ? body : []);
     const open = [...store.remindersOf(uid)].filter(({ id, done }) => ids.has(id) && !done);
     for (const { id } of open) store.reminders.patch(String(id), { done: 1, version: store.next() });
