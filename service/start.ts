@@ -97,7 +97,11 @@ function pageIsOld(): boolean {
 /** The password of the sample accounts: drawn once for each data folder, readable by its owner only. */
 function keptPassword(): string {
   const file = join(dataDir, 'password');
-  if (existsSync(file)) return readFileSync(file, 'utf8').trim();
+  if (existsSync(file)) {
+    const kept = readFileSync(file, 'utf8').trim();
+    if (!kept) fail(`${file} is empty. Delete it to get a new password, or write one of your own into it.`);
+    return kept;
+  }
   const letters = 'abcdefghjkmnpqrstuvwxyz23456789';
   const password = Array.from({ length: 10 }, () => letters[randomInt(letters.length)]).join('');
   writeFileSync(file, `${password}\n`, { mode: 0o600 });

@@ -63,4 +63,7 @@ it('a label is changed by who has its newest version, and its groups stay unless
   expect((await a.ask('GET', 'label')).body).toHaveLength(1);
   await a.ask('DELETE', `label/${id}`);
   expect((await a.ask('GET', 'label')).body).toEqual([]);
+  const stranger = await service.login('半夏');
+  await stranger.ask('POST', 'label', { name: '别人的', member_uids: [], group_ids: ['g_902118'] });
+  expect((await stranger.ask('GET', 'label')).body).toMatchObject([{ groups: [], group_count: 0 }]);
 });

@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream';
 import multipart from '@fastify/multipart';
 import fastifyStatic from '@fastify/static';
 import Fastify, { type FastifyInstance } from 'fastify';
@@ -68,7 +69,18 @@ export function createServer(service: Service, families: Routes[], control?: Con
   });
 
   // A reply says that something is done: it must be on disk by then.
-  app.addHook('onSend', async () => service.store.flush());
+  app.addHook('onSend', async ({ method, routeOptions: { url } }, reply, payload) => {
+    const isFile = payload instanceof Readable;
+    if (isFile || !url?.startsWith(API)) return payload;
+    try {
+      service.store.flush();
+      return payload;
+    } catch (error) {
+      console.error(`${method} ${url}: the log of changes can't be written: ${(error as Error).message}`);
+      reply.code(500).type(JSON_TYPE);
+      return JSON.stringify({ msg: '服务暂时无法保存，请稍后再试' });
+    }
+  });
   compressReplies(app);
 
   app.register(multipart, { throwFileSizeLimit: false, limits: { files: 1, fields: 10 } });

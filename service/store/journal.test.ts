@@ -50,7 +50,11 @@ it('names a damaged log, and acknowledges nothing once its folder is gone', asyn
   const closed = a.closed();
   a.send('u_1003', 1, '没人记得').catch(() => {});
   await closed;
-  expect((await a.ask('POST', 'conversations/u_1003/1/extra', { draft: '半句' })).status).toBe(500);
+  expect(await a.ask('POST', 'conversations/u_1003/1/extra', { draft: '半句' })).toEqual({
+    status: 500,
+    body: { msg: '服务暂时无法保存，请稍后再试' },
+  });
+  expect((await fetch(`${service.address}/api/web/login.html`)).status).toBe(200);
   await service.stop().catch(() => {});
   mkdirSync(dataDir);
   for (const line of ['[2,[oops]]', '{"a":1}', 'null', '[2,[["users"]]]', '[2,[["users","a",7]]]']) {

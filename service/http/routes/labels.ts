@@ -20,20 +20,24 @@ export const labels: Routes = (api, { store }) => {
   }
 
   const peopleIn = (fields: Fields) => fields.texts('member_uids').filter((uid) => store.users.get(uid));
-  const groupsIn = (fields: Fields) => fields.texts('group_ids').filter((no) => store.groups.get(no));
+  /** The names of all others are nobody's business. */
+  const joined = (uid: string, groups: string[]) => groups.filter((no) => store.member(no, uid));
 
   api.get('/label', async ({ uid }) =>
     [...store.labels.values()]
       .filter((label) => label.uid === uid)
-      .map(({ id, name, members, groups, version }) => ({
-        id,
-        name,
-        members: members.map((member) => ({ uid: member, name: store.users.get(member)?.name ?? '' })),
-        groups: groups.map((no) => ({ group_no: no, group_name: store.groups.get(no)?.name ?? '' })),
-        group_ids: groups,
-        group_count: groups.length,
-        version,
-      })),
+      .map(({ id, name, members, groups, version }) => {
+        const group_ids = joined(uid, groups);
+        return {
+          id,
+          name,
+          members: members.map((member) => ({ uid: member, name: store.users.get(member)?.name ?? '' })),
+          groups: group_ids.map((no) => ({ group_no: no, group_name: store.groups.get(no)?.name ?? '' })),
+          group_ids,
+          group_count: group_ids.length,
+          version,
+        };
+      }),
   );
 
   api.post('/label', async ({ uid, body }) => {
@@ -44,7 +48,7 @@ export const labels: Routes = (api, { store }) => {
       uid,
       name: nameIn(fields),
       members: peopleIn(fields),
-      groups: groupsIn(fields),
+      groups: joined(uid, fields.texts('group_ids')),
       version: id,
     };
     store.labels.put(String(id), row);
@@ -62,7 +66,7 @@ export const labels: Routes = (api, { store }) => {
     store.labels.patch(params.id, {
       name: nameIn(fields),
       members: peopleIn(fields),
-      groups: fields.has('group_ids') ? groupsIn(fields) : label.groups,
+      groups: fields.has('group_ids') ? joined(uid, fields.texts('group_ids')) : label.groups,
       version,
     });
     return { version };
