@@ -12,6 +12,8 @@ export interface Family {
   routes: Routes[];
   /** Fills in sample data: once for each data folder, also for one that has been in use. */
   samples?(service: Service): void | Promise<void>;
+  /** The service starts, before anybody reaches it. Its clock may be another than last time. */
+  starts?(service: Service): void;
   /** What the schedule calls, by the kind of work. Names begin with the family's. */
   due?: Record<string, (service: Service, key: string, at: number) => void>;
   /** Somebody has become a member of a group; `before` is what was kept of an earlier time in it. */

@@ -128,6 +128,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   else await changeSamplePassword(store, password);
   await addSamples(service, options.samples ?? []);
   if (options.large) addLargeAccount(service);
+  for (const family of families) family.starts?.(service);
   const control = options.controlled ? new Control(service, errands) : undefined;
   const routes = [...families.flatMap((family) => family.routes), uploads(families), errands.routes];
   const server = createServer(service, routes, control);

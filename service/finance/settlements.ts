@@ -2,10 +2,13 @@ import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import type { SettlementMember, SettlementStatus } from '../../src/hall/core/records/finance.ts';
 import { isHourMetric } from '../../src/hall/finance/ruleModel.ts';
 import { columnsOf } from '../guild/dataCenter/tables.ts';
+import { guildRows } from '../guild/rows.ts';
 import { factsOf } from '../hall/facts.ts';
 import { nameIn } from '../hall/lookups.ts';
 import { beijingDay, HOUR, iso } from '../hall/rounds.ts';
 import type { Fact } from '../hall/rows.ts';
+import { factsOfReport } from '../reports/reports.ts';
+import { reportRows } from '../reports/rows.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { calculateSettlement, type RuleFact } from './calculate.ts';
@@ -19,15 +22,18 @@ export interface Result {
   members: SettlementMember[];
 }
 
-/** A settled hour counts where it begins, and no addition by hand makes one. Whatever was revoked never was. */
-function countedIn({ start, end, uid }: Period): (fact: Fact) => boolean {
+function within({ start, end, uid }: Period): (fact: Fact) => boolean {
   const [from, to] = [iso(start), iso(end)];
-  return ({ occurred_at, revoked, metric_key, source_type, uid: owner }) =>
-    occurred_at >= from &&
-    occurred_at < to &&
-    !revoked &&
-    (!uid || owner === uid) &&
-    (!isHourMetric(metric_key) || source_type === FactSource.settledHour);
+  return ({ occurred_at, uid: owner }) => occurred_at >= from && occurred_at < to && (!uid || owner === uid);
+}
+
+/** A settled hour counts where it begins, and no addition by hand makes one. Whatever was revoked never was. */
+function countedIn(period: Period): (fact: Fact) => boolean {
+  const isWithin = within(period);
+  return (fact) =>
+    isWithin(fact) &&
+    !fact.revoked &&
+    (!isHourMetric(fact.metric_key) || fact.source_type === FactSource.settledHour);
 }
 
 const ruleFact = (fact: Fact): RuleFact => ({
@@ -91,15 +97,68 @@ export function planSettling(service: Service, groupNo: string, at: number): voi
   service.schedule.plan(Math.floor(at / HOUR) * HOUR + HOUR + AFTER_HOUR_MS, WORK, groupNo);
 }
 
-/** Issues what has ended since the last look. */
+/**
+ * Issues what has ended since the last look. An hour takes reports for an hour after its end: periods that were
+ * issued meanwhile are calculated anew for them, once for all that came. Whatever else changes later waits until
+ * somebody asks for it.
+ */
 export function settleEnded(service: Service, groupNo: string, at: number): void {
   const { store } = service;
   const { clocks } = financeRows(store);
   const last = clocks.get(groupNo)?.at ?? at - HOUR;
-  for (const period of periodsIn(store, groupNo, beijingDay(last), beijingDay(at) + 1, at)) {
-    if (period.end <= last || period.end > at || calculationsOf(store, period).length) continue;
-    if (openStatus(period) === 'preview') issue(service, period, period.end);
+  const late = reportedSince(store, groupNo, last);
+  const from = Math.min(last, ...late.map(({ fact }) => Date.parse(fact.occurred_at)));
+  for (const period of periodsIn(store, groupNo, beijingDay(from), beijingDay(at) + 1, at)) {
+    if (period.end > at) continue;
+    const issued = calculationsOf(store, period).at(-1);
+    if (!issued) {
+      if (period.end > last && openStatus(period) === 'preview') issue(service, period, period.end);
+      continue;
+    }
+    const isWithin = within(period);
+    const isLate = late.some(({ fact, came }) => came >= period.end && isWithin(fact));
+    if (isLate && amountsIn(issued.members) !== amountsIn(calculate(store, period))) {
+      issue(service, period, at, '', '结算后收到报备，已自动重新计算');
+    }
   }
   clocks.put(groupNo, { at });
   planSettling(service, groupNo, at);
+}
+
+/** The same for money as for the hours of a hall: what a clock far ahead has settled is settled when it ends. */
+export function forgetPeriodsToCome(service: Service): void {
+  const { store, clock } = service;
+  const { clocks, calculations, by } = financeRows(store);
+  const now = clock.now();
+  for (const [groupNo, { at }] of [...clocks.entries()]) {
+    if (at <= now + HOUR) continue;
+    // The first calculation of a period bears the time at which it ended.
+    const gone = [...calculations.entries()].filter(
+      ([, { group_no, ref }]) =>
+        group_no === groupNo && by.calculations.of(`${group_no}|${ref}`)[0]!.at > now,
+    );
+    for (const [key] of gone) calculations.delete(key);
+    clocks.put(groupNo, { at: now });
+    planSettling(service, groupNo, now);
+  }
+}
+
+/** What has been reported since then. Whoever takes a report back within the hour has changed it as well. */
+function reportedSince(store: Store, groupNo: string, last: number): { fact: Fact; came: number }[] {
+  const { corrections } = guildRows(store).by;
+  const revokedSince = ({ record_id, revoked }: Fact) =>
+    revoked && Date.parse(corrections.of(record_id).at(-1)?.created_at ?? '') > last;
+  return reportRows(store)
+    .byGroup.reports.of(groupNo)
+    .filter(({ created_at }) => created_at > last - HOUR)
+    .flatMap((report) => factsOfReport(store, report).map((fact) => ({ fact, came: report.created_at })))
+    .filter(({ fact, came }) => came > last || revokedSince(fact));
+}
+
+/** Who gets what, and why; what people and metrics are called by now makes no difference. */
+function amountsIn(members: SettlementMember[]): string {
+  const byUid = members.toSorted((a, b) => (a.uid < b.uid ? -1 : 1));
+  return JSON.stringify(byUid, (key, value) =>
+    ['display_name', 'metric_names'].includes(key) ? undefined : value,
+  );
 }

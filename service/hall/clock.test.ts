@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { BenefitSettlement } from '../../src/hall/core/records/finance.ts';
 import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
 import type { SeedName } from '../seed/people.ts';
 import { Store } from '../store/Store.ts';
@@ -31,13 +32,13 @@ function hoursOnDisk(): Map<string, string[]> {
 
 it('at midnight the round changes and its hour is settled once; after days off the halls have lived', async () => {
   const midnight = Date.parse('2026-11-03T00:00:00+08:00');
-  const first = await startTestService({ dataDir, samples: ['hall'], startAt: midnight - 10_000 });
+  const first = await startTestService({ dataDir, samples: ['hall'], startAt: midnight - 300_000 });
   const me = await first.connect('知夏');
   const context = async () =>
     (await me.ask<HallCycleRuntimeContext>('GET', `hall/groups/${EVENING}/runtime-context`)).body;
   const before = await context();
   expect(before.serving_binding!.cycle!.memberships).toHaveLength(4);
-  first.control.advanceClock(11_000);
+  first.control.advanceClock(midnight + 1_000 - first.control.now());
   await me.command('hallRuntimeChanged');
   const after = await context();
   expect(after.serving_binding!.cycle!.cycle_id).toBe(before.booking_binding!.cycle!.cycle_id);
@@ -64,17 +65,54 @@ it('at midnight the round changes and its hour is settled once; after days off t
 
 it('whoever has left the group is counted as its host no longer', async () => {
   const start = Date.parse('2026-11-02T20:00:00+08:00');
-  const service = await startTestService({ dataDir, samples: ['hall'], startAt: start + HOUR - 10_000 });
+  const service = await startTestService({ dataDir, samples: ['hall'], startAt: start + HOUR - 300_000 });
   const me = await service.login('知夏');
   const path = `hall/groups/${EVENING}/runtime-context`;
   const { serving_binding } = (await me.ask<HallCycleRuntimeContext>('GET', path)).body;
   const hosts = serving_binding!.occurrence!.hosts;
   const left = await service.login(hosts[0]!.display_name as SeedName);
   expect((await left.ask('POST', `groups/${EVENING}/exit`)).status).toBe(200);
-  service.control.advanceClock(11_000);
+  service.control.advanceClock(start + HOUR + 1_000 - service.control.now());
   await service.stop();
   const settled = hoursOnDisk().get(new Date(start).toISOString())!;
   expect(settled.filter((one) => one.startsWith('host_mic'))).toEqual(
     hosts.slice(1).map(({ uid }) => `host_mic ${uid}`),
   );
 });
+
+it('once started with a clock that is ahead, the hours to come are served and paid all the same', async () => {
+  const now = Date.parse('2026-11-02T20:35:00+08:00');
+  const samples = ['hall', 'hallHistory', 'finance'];
+  const run = (startAt: number) => startTestService({ dataDir, samples, startAt });
+  await (await run(now)).stop();
+  const ahead = await run(now + 72 * HOUR);
+  // Whatever has become due is done.
+  await ahead.login('知夏');
+  await ahead.stop();
+
+  const service = await run(now + 60_000);
+  const me = await service.login('知夏');
+  const path = `hall/groups/${EVENING}`;
+  const context = async () =>
+    (await me.ask<HallCycleRuntimeContext>('GET', `${path}/runtime-context`)).body.booking_binding!.cycle!;
+  const { cycle_id, state, memberships, queue_version } = await context();
+  expect([state, memberships]).toEqual(['collecting', []]);
+  const joined = await me.ask('POST', `${path}/queue-cycles/${cycle_id}/memberships`, {
+    schema_version: 1,
+    request_id: 'join',
+    expected_version: queue_version,
+  });
+  expect(joined.status).toBe(200);
+  const settlement = `hall/finance/groups/${EVENING}/settlements?cycle=daily&at=${new Date(now).toISOString()}`;
+  const before = (await me.ask<BenefitSettlement>('GET', settlement)).body;
+  expect(before.status).toBe('preview');
+  service.control.advanceClock(4 * HOUR);
+  const after = (await me.ask<BenefitSettlement>('GET', settlement)).body;
+  const hoursIn = ({ members }: BenefitSettlement) => Number(members[0]?.lines[0]?.inputs?.X ?? 0);
+  expect([after.status, hoursIn(after)]).toEqual(['issued', hoursIn(before) + 1]);
+  await service.stop();
+
+  const hours = hoursOnDisk();
+  expect(hours.get(new Date(now + 25 * 60_000).toISOString())).toContain(`normal_mic ${me.uid}`);
+  expect([...hours.keys()].filter((start) => Date.parse(start) > now + 4 * HOUR)).toEqual([]);
+}, 60_000);

@@ -1,3 +1,4 @@
+import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import { enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
 import { Clock } from '../Clock.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
@@ -62,6 +63,39 @@ export function liveUpTo(service: Service, groupNo: string, at: number): void {
     .filter((time) => time > at);
   if (next.length) service.schedule.plan(Math.min(...next), WORK, groupNo);
   else service.schedule.drop(WORK, groupNo);
+}
+
+/**
+ * A service that once started with a clock far ahead has let its halls live through hours that are still to come.
+ * By the right time those are forgotten, so that people can sign up for them and serve. The running one stays
+ * settled: its places are closed, and nobody would be found in them.
+ */
+export function forgetHoursToCome(service: Service): void {
+  const { store, clock, schedule } = service;
+  const { clocks, hours, facts, cycles, places, by } = hallRows(store);
+  const now = clock.now();
+  for (const [groupNo, { at }] of [...clocks.entries()]) {
+    if (at <= now + HOUR) continue;
+    const slots = new Set<string>();
+    for (const { slot_id, start } of by.hours.of(groupNo)) {
+      if (start <= now) continue;
+      slots.add(slot_id);
+      hours.delete(`${groupNo}|${slot_id}`);
+    }
+    for (const { record_id, source_type, source_id } of by.facts.of(groupNo)) {
+      if (source_type === FactSource.settledHour && slots.has(source_id)) facts.delete(record_id);
+    }
+    for (const { cycle_id, group_no, start } of [...cycles.values()]) {
+      if (group_no !== groupNo || start <= now) continue;
+      for (const { membership_id, task_id } of by.places.of(cycle_id)) {
+        dropTask(service, task_id);
+        places.delete(membership_id);
+      }
+      cycles.delete(cycle_id);
+    }
+    clocks.put(groupNo, { at: now });
+    schedule.plan(now, WORK, groupNo);
+  }
 }
 
 /** Lineup mode is being switched on: what was missed while it was off never happened. */

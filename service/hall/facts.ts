@@ -8,8 +8,8 @@ import { METRIC_UNIT_LABELS } from '../../src/hall/dataCenter/metrics.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { TASK_METRIC } from './defaults.ts';
-import { nameIn, placesOf, roundAt } from './lookups.ts';
-import { beijingDay, DAY, iso, type Round, segmentID } from './rounds.ts';
+import { nameIn, placesOf, reportToken, roundAt, roundsIn } from './lookups.ts';
+import { beijingDay, DAY, HOUR, iso, type Round, segmentID } from './rounds.ts';
 import { type Fact, type HallHour, type HourEntry, hallRows, type Occurrence } from './rows.ts';
 import { hallOf } from './settings.ts';
 
@@ -45,9 +45,8 @@ export interface NewFact {
   source_id: string;
 }
 
-/** What facts keep of their round. */
-interface ServedRound {
-  cycle_id: string;
+/** An hour as facts keep it, whether it still runs or was settled long ago. */
+export interface ServedHour extends Pick<Round, 'cycle_id' | 'start' | 'end'> {
   occurrence: Pick<Occurrence, 'occurrence_id' | 'host_uids'>;
 }
 
@@ -55,7 +54,7 @@ export function addFact(
   { store }: Service,
   groupNo: string,
   fact: NewFact,
-  round: ServedRound | undefined = servedAt(store, groupNo, fact.at),
+  round: ServedHour | undefined = servedAt(store, groupNo, fact.at),
 ): Fact {
   const { uid, metric, at, raw_value, numeric_value, text_value = '', source_type, source_id } = fact;
   const record_id = fact.record_id ?? `fact_${store.next()}`;
@@ -91,15 +90,31 @@ export function addFact(
 }
 
 /** The round of this time. An hour that was settled stays, whatever becomes of its schedule and the hall. */
-function servedAt(store: Store, groupNo: string, at: number): ServedRound | undefined {
+function servedAt(store: Store, groupNo: string, at: number): ServedHour | undefined {
   const hour = hallRows(store)
     .by.hours.of(groupNo)
     .find(({ start, end }) => start <= at && at < end);
-  if (!hour) return roundAt(store, groupNo, at);
-  const { cycle_id, entries } = hour;
+  return hour ? servedIn(hour) : roundAt(store, groupNo, at);
+}
+
+/** The hour that a report's token names, while it serves and for an hour after that. */
+export function hourOfToken(
+  store: Store,
+  groupNo: string,
+  token: string,
+  at: number,
+): ServedHour | undefined {
+  const settled = hallRows(store)
+    .by.hours.of(groupNo)
+    .find((hour) => hour.end > at - HOUR && reportToken(hour) === token);
+  if (settled) return servedIn(settled);
+  return roundsIn(store, groupNo, at - HOUR, at + 1).find((round) => reportToken(round) === token);
+}
+
+function servedIn({ cycle_id, start, end, entries }: HallHour): ServedHour {
   const hosts = entries.filter(({ metric_key, settled }) => settled && metric_key === 'host_mic');
   const occurrence_id = cycle_id.slice(0, cycle_id.lastIndexOf('_'));
-  return { cycle_id, occurrence: { occurrence_id, host_uids: hosts.map(({ uid }) => uid) } };
+  return { cycle_id, start, end, occurrence: { occurrence_id, host_uids: hosts.map(({ uid }) => uid) } };
 }
 
 /** A fact is never deleted: its history stays readable. */

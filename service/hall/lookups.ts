@@ -42,12 +42,8 @@ export function roundTimes(store: Store, round: Round): RoundTimes {
 }
 
 /** Names the round that a report is about: it changes with the hour. */
-export const reportToken = (round: Round | undefined) => (round ? `report_${round.cycle_id}` : '');
-
-/** The round that a token names, while it serves and for an hour after that. */
-export function roundOfToken(store: Store, groupNo: string, token: string, at: number): Round | undefined {
-  return roundsIn(store, groupNo, at - HOUR, at + 1).find((round) => reportToken(round) === token);
-}
+export const reportToken = (round: Pick<Round, 'cycle_id'> | undefined) =>
+  round ? `report_${round.cycle_id}` : '';
 
 const byPosition = (a: Place, b: Place) => a.position - b.position;
 

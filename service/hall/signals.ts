@@ -3,6 +3,7 @@ import { wornAppearance } from '../decorations/rows.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { groupKey } from '../store/channels.ts';
+import type { Audience } from '../store/records.ts';
 
 /** What happened, for the effects that pages show. */
 export interface HallEvent {
@@ -80,7 +81,12 @@ export function sendHallMessage(service: Service, groupNo: string, message: Hall
 }
 
 /** Something about a hall other than its round has changed, such as "guild", "room_profile" or "benefit_rules". */
-export function tellMetadata({ events }: Service, groupNo: string, changed_sections: string[]): void {
+export function tellMetadata(
+  { events }: Service,
+  groupNo: string,
+  changed_sections: string[],
+  to: Audience = { group: groupNo },
+): void {
   const param = { schema_version: 1, group_no: groupNo, changed_sections };
-  events.command({ group: groupNo }, { channel: groupKey(groupNo), cmd: 'hallGroupMetadataUpdated', param });
+  events.command(to, { channel: groupKey(groupNo), cmd: 'hallGroupMetadataUpdated', param });
 }

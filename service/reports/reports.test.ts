@@ -111,6 +111,12 @@ it('a report sent again, even after its hour, is one report with its pictures', 
   expect(seen.headers.get('cache-control')).toBe('no-cache');
 });
 
+it('takes numbers as Chinese input writes them, and texts as they are', async () => {
+  const typed = { value: '６６６＋２' };
+  expect((await send(me, await draft(typed))).body).toMatchObject({ value: '666+2', numeric_value: '1332' });
+  expect((await send(me, await draft(typed, 'remark'))).body).toMatchObject(typed);
+});
+
 it('a text keeps its lines, but no sign that would turn what follows it', async () => {
   const { body } = await send(me, await draft({ value: '唱了\u202e三首\u2069\n带了新人' }, 'remark'));
   expect(body.value).toBe('唱了三首\n带了新人');
@@ -121,6 +127,7 @@ it('refuses what the page should never have sent, and says why', async () => {
   const cases: [string, object, number][] = [
     ['只能为自己报备', { member_uids: [owner.uid] }, 403],
     ['报备数值格式不正确，请填写数字', { value: '很多' }, 422],
+    ['报备数值最多 16 位整数、2 位小数', { value: '9'.repeat(200) }, 422],
     ['报备截图已失效，请重新选择', { image_asset_ids: [asset_id] }, 422],
     ['报备统计项已更新，请核对后重试', { statistic_type_version: '1' }, 409],
     ['这一档已经结束，请刷新后重试', { runtime_context: { report_runtime_token: 'report_old' } }, 409],

@@ -2,6 +2,7 @@ import { HallErrorCode } from '../../src/hall/core/records/common.ts';
 import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import type { ReportSubmission } from '../../src/hall/core/records/reports.ts';
 import { isReportableStatisticType } from '../../src/hall/core/statisticTypes.ts';
+import { isValidRecordValue } from '../../src/hall/dataCenter/checks.ts';
 import {
   MOST_REPORT_MEMBERS,
   normalizeReportValue,
@@ -9,11 +10,12 @@ import {
   REPORT_TEXT_RULES,
   validateReportText,
 } from '../../src/hall/reports/submit/draft.ts';
+import { keepCorrection } from '../guild/dataCenter/corrections.ts';
 import { denied, hallMember, invalid, missing } from '../hall/access.ts';
-import { addFact, revokeFact } from '../hall/facts.ts';
-import { named, nameIn, roundAt, roundOfToken } from '../hall/lookups.ts';
-import { iso, type Round } from '../hall/rounds.ts';
-import { hallRows, type StatisticType } from '../hall/rows.ts';
+import { addFact, hourOfToken, revokeFact, type ServedHour } from '../hall/facts.ts';
+import { named, nameIn, roundAt } from '../hall/lookups.ts';
+import { iso } from '../hall/rounds.ts';
+import { type Fact, hallRows, type StatisticType } from '../hall/rows.ts';
 import { statisticTypesOf } from '../hall/settings.ts';
 import { sendHallMessage, tell } from '../hall/signals.ts';
 import { permissionsIn } from '../hall/views.ts';
@@ -23,19 +25,34 @@ import { expectVersion } from '../http/versions.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { type Report, reportRows } from './rows.ts';
-import { numericValue } from './values.ts';
+import { numericValue, plainNumber } from './values.ts';
 
 /** Hosts of the hour, owner and managers see everybody's reports and write them for others. */
-export function seesAllReports(store: Store, uid: string, groupNo: string, round?: Round): boolean {
-  return permissionsIn(store, uid, groupNo, round?.occurrence.host_uids ?? []).can_view_all_reports;
+export function seesAllReports(store: Store, uid: string, groupNo: string, hour?: ServedHour): boolean {
+  return permissionsIn(store, uid, groupNo, hour?.occurrence.host_uids ?? []).can_view_all_reports;
 }
 
-const factOf = ({ report_id }: Report, uid: string) => `${report_id}_${uid}`;
+const factID = ({ report_id }: Report, uid: string) => `${report_id}_${uid}`;
+
+/** What a report counts, one fact for each of its members. */
+export function factsOfReport(store: Store, report: Report): Readonly<Fact>[] {
+  const { facts } = hallRows(store);
+  return report.member_uids.flatMap((uid) => facts.get(factID(report, uid)) ?? []);
+}
+
+/** Also when its facts were revoked one by one. */
+const isRevoked = (store: Store, report: Report) =>
+  report.status === 'revoked' || factsOfReport(store, report).every(({ revoked }) => revoked);
 
 type NewReport = Pick<Report, 'creator_uid' | 'value' | 'numeric_value' | 'member_uids' | 'asset_ids'>;
 
 /** Keeps a report and counts it for each of its members, in the hour that it is about. */
-export function keepReport(service: Service, type: StatisticType, round: Round, report: NewReport): Report {
+export function keepReport(
+  service: Service,
+  type: StatisticType,
+  hour: ServedHour,
+  report: NewReport,
+): Report {
   const { store, clock } = service;
   const { reports, assets } = reportRows(store);
   const number = store.next();
@@ -56,18 +73,18 @@ export function keepReport(service: Service, type: StatisticType, round: Round, 
   const { value, numeric_value } = kept;
   for (const uid of kept.member_uids) {
     const fact = {
-      record_id: factOf(kept, uid),
+      record_id: factID(kept, uid),
       uid,
       metric: { key: type_id, name, business_unit, method, source: 'report' },
       raw_value: value,
       numeric_value,
       text_value: method === 'text' ? value : '',
       // It may arrive a little after its hour.
-      at: Math.min(now, round.end - 1),
+      at: Math.min(now, hour.end - 1),
       source_type: FactSource.report,
       source_id: kept.report_id,
     };
-    addFact(service, group_no, fact, round);
+    addFact(service, group_no, fact, hour);
   }
   return kept;
 }
@@ -76,26 +93,28 @@ export function createReport(service: Service, uid: string, groupNo: string, fie
   const { store, clock } = service;
   hallMember(store, uid, groupNo);
   const token = fields.inner('runtime_context').text('report_runtime_token');
-  const round = roundOfToken(store, groupNo, token, clock.now());
-  if (!round) throw conflict('这一档已经结束，请刷新后重试');
+  const hour = hourOfToken(store, groupNo, token, clock.now());
+  if (!hour) throw conflict('这一档已经结束，请刷新后重试');
   const id = fields.text('statistic_type_id');
   const type = statisticTypesOf(store, groupNo).find(({ type_id }) => type_id === id);
   if (!type || !isReportableStatisticType(type)) throw typeChanged();
   if (fields.any('statistic_type_version') !== type.version) throw typeChanged();
 
-  const value = normalizeReportValue(fields.lines('value', '')) ?? '';
+  const text = normalizeReportValue(fields.lines('value', '')) ?? '';
+  const value = type.method === 'text' ? text : plainNumber(text);
   const rules = { ...REPORT_TEXT_RULES, required: type.method === 'text' };
   const [wrong] = validateReportText(value, rules).errors;
   if (wrong) throw invalid(wrong);
   const numeric_value = numericValue(type.method, value);
   if (numeric_value === undefined) throw invalid('报备数值格式不正确，请填写数字');
+  if (!isValidRecordValue(numeric_value, false)) throw invalid('报备数值最多 16 位整数、2 位小数');
 
   const member_uids = fields.texts('member_uids');
   if (!member_uids.length) throw invalid('请至少选择 1 位报备成员');
   if (member_uids.length > MOST_REPORT_MEMBERS)
     throw invalid(`每次最多选择 ${MOST_REPORT_MEMBERS} 位报备成员`);
   const forOthers = member_uids.some((member) => member !== uid);
-  if (forOthers && !seesAllReports(store, uid, groupNo, round)) throw denied('只能为自己报备');
+  if (forOthers && !seesAllReports(store, uid, groupNo, hour)) throw denied('只能为自己报备');
   if (member_uids.some((member) => store.member(groupNo, member)?.status !== 1)) {
     throw invalid('报备成员已不在群聊中，请重新选择');
   }
@@ -110,7 +129,7 @@ export function createReport(service: Service, uid: string, groupNo: string, fie
     if (!isFree) throw invalid('报备截图已失效，请重新选择');
   }
 
-  const report = keepReport(service, type, round, {
+  const report = keepReport(service, type, hour, {
     creator_uid: uid,
     value,
     numeric_value,
@@ -118,7 +137,7 @@ export function createReport(service: Service, uid: string, groupNo: string, fie
     asset_ids,
   });
   tell(service, groupNo, 'hallReportUpdated');
-  announce(service, report, round);
+  announce(service, report, hour);
   return report;
 }
 
@@ -135,15 +154,20 @@ export function revokeReport(
   const report = reports.get(id);
   const all = seesAllReports(store, uid, groupNo, roundAt(store, groupNo, clock.now()));
   if (report?.group_no !== groupNo || !isAbout(report, uid, all)) throw missing('报备记录不存在');
-  if (!mayRevoke(report, uid, all)) throw denied('这条报备不能撤销');
+  if (!mayRevoke(store, report, uid, all)) throw denied('这条报备不能撤销');
   expectVersion(report, fields.any('expected_version'), HallErrorCode.runtimeConflict);
-  reasonIn(fields);
-  reports.patch(id, { status: 'revoked', version: String(store.next()) });
-  for (const member of report.member_uids) {
-    const fact = factOf(report, member);
-    if (!hallRows(store).facts.get(fact)?.revoked) revokeFact(store, fact);
-  }
+  takeBack(service, report, uid, reasonIn(fields));
   tell(service, groupNo, 'hallReportUpdated');
+}
+
+/** From now on the report counts for nobody. */
+export function takeBack(service: Service, report: Report, uid: string, reason: string): void {
+  const { store } = service;
+  reportRows(store).reports.patch(report.report_id, { status: 'revoked', version: String(store.next()) });
+  for (const fact of factsOfReport(store, report)) {
+    if (fact.revoked) continue;
+    keepCorrection(service, uid, 'revoke', reason, fact, revokeFact(store, fact.record_id));
+  }
 }
 
 export function reasonIn(fields: Fields): string {
@@ -160,25 +184,26 @@ export function isAbout({ creator_uid, member_uids }: Report, uid: string, all: 
   return all || creator_uid === uid || member_uids.includes(uid);
 }
 
-const mayRevoke = ({ status, creator_uid }: Report, uid: string, all: boolean) =>
-  status === 'submitted' && (all || creator_uid === uid);
+const mayRevoke = (store: Store, report: Report, uid: string, all: boolean) =>
+  !isRevoked(store, report) && (all || report.creator_uid === uid);
 
 export function reportView(store: Store, report: Report, uid: string, all: boolean): ReportSubmission {
-  const { report_id, version, status, value, numeric_value, member_uids, group_no } = report;
+  const { report_id, version, value, numeric_value, member_uids, group_no } = report;
   const { statistic_type_id, statistic_name, statistic_method } = report;
   return {
-    ...{ report_id, version, status, statistic_type_id, statistic_name, statistic_method },
+    ...{ report_id, version, statistic_type_id, statistic_name, statistic_method },
+    status: isRevoked(store, report) ? 'revoked' : 'submitted',
     ...{ value, raw_value: value, numeric_value, member_uids },
     text_value: statistic_method === 'text' ? value : '',
     member_profiles: named(store, group_no, member_uids),
     images: report.asset_ids.map((asset_id) => ({ asset_id })),
-    available_actions: mayRevoke(report, uid, all) ? ['revoke'] : [],
+    available_actions: mayRevoke(store, report, uid, all) ? ['revoke'] : [],
     created_at: iso(report.created_at),
   };
 }
 
 /** A card in the chat. */
-function announce(service: Service, report: Report, round: Round): void {
+function announce(service: Service, report: Report, hour: ServedHour): void {
   const { report_id, group_no, creator_uid, statistic_name, value, created_at } = report;
   const creator_name = nameIn(service.store, group_no, creator_uid);
   sendHallMessage(service, group_no, {
@@ -193,8 +218,8 @@ function announce(service: Service, report: Report, round: Round): void {
       creator_name,
       statistic_name,
       display_value: value || '1',
-      slot_start_at: iso(round.start),
-      slot_end_at: iso(round.end),
+      slot_start_at: iso(hour.start),
+      slot_end_at: iso(hour.end),
       created_at: iso(created_at),
     },
   });

@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs';
 import { Clock } from '../Clock.ts';
-import { revokeFact } from '../hall/facts.ts';
 import { roundsIn } from '../hall/lookups.ts';
 import { DAY, HOUR, MINUTE } from '../hall/rounds.ts';
 import { EVENING, SONGS } from '../hall/sampleHalls.ts';
@@ -8,7 +7,7 @@ import { statisticTypesOf } from '../hall/settings.ts';
 import type { Service } from '../Service.ts';
 import { uidOf } from '../seed/people.ts';
 import { keepOldReport } from './oldReports.ts';
-import { keepReport } from './reports.ts';
+import { keepReport, takeBack } from './reports.ts';
 import { type OldReport, reportRows } from './rows.ts';
 import { numericValue } from './values.ts';
 
@@ -26,7 +25,7 @@ const pictures = ['scene-score', 'scene-stage', 'scene-microphone'];
 export function addReports(service: Service): void {
   const { store, clock, files } = service;
   const now = clock.now();
-  const { assets, reports } = reportRows(store);
+  const { assets } = reportRows(store);
   let count = 0;
   const picture = (uid: string, group_no: string) => {
     const name = pictures[count % pictures.length]!;
@@ -59,8 +58,7 @@ export function addReports(service: Service): void {
         asset_ids: type.collect_screenshot && count % 5 === 0 ? [picture(first, groupNo)] : [],
       });
       if (count % 20 === 11) {
-        reports.patch(report.report_id, { status: 'revoked' });
-        for (const uid of member_uids) revokeFact(store, `${report.report_id}_${uid}`);
+        takeBack(then, report, report.creator_uid, '填错了');
       }
       count += 1;
     }

@@ -7,6 +7,10 @@ import {
 import type { DecimalText } from '../../src/hall/core/records/common.ts';
 import type { HallStatisticMethod } from '../../src/hall/core/records/settings.ts';
 
+/** Chinese input often writes numbers in full width. */
+export const plainNumber = (text: string) =>
+  text.replace(/[０-９＋－．]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
+
 const amount = /^[+-]?\d+(\.\d+)?$/;
 /** A group's number and how many times, such as "666+2"; either may be missing and is 1 then. */
 const counted = /^(\d+(?:\.\d+)?)?(?:\+(\d{1,6}))?$/;

@@ -115,7 +115,8 @@ function checkedReason(fields: Fields): string {
 const valuesOf = (value: string, method = '') =>
   method === 'text' ? { text_value: value, numeric_value: '0' } : { text_value: '', numeric_value: value };
 
-function keepCorrection(
+/** Who changed a fact, and why. */
+export function keepCorrection(
   { store, clock }: Service,
   uid: string,
   type: RecordCorrection['type'],

@@ -5,12 +5,14 @@ import { Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { formatBeijingTimeRange } from '../../../base/Utils/beijingTime';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 import { HallErrorCode } from '../../core/records/common';
-import type { HallCycleRuntimeContext } from '../../core/records/runtime';
+import type { HallReportSubmissionContext } from '../../core/records/reports';
+import type { HallCycleRuntimeContext, HallSegment } from '../../core/records/runtime';
 import type { HallStatisticType } from '../../core/records/settings';
 import { isReportableStatisticType, sortBySortOrder } from '../../core/statisticTypes';
 import { HallModal } from '../../core/views/HallModal';
@@ -46,6 +48,12 @@ export function HallReportPanel({ visible, ...props }: HallReportPanelProps) {
   return visible && <ReportPanel key={key} uid={uid} {...props} />;
 }
 
+/** The hour that a draft is about, and what its writer may do in it. */
+interface ReportedHour {
+  submission: HallReportSubmissionContext;
+  segment?: HallSegment | null;
+}
+
 /** The chosen type changed while the draft was written. */
 interface Recovery {
   text: string;
@@ -63,11 +71,13 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
   const [chosen, setChosen] = useState<HallStatisticType>();
   const [recovery, setRecovery] = useState<Recovery>();
   const [target, setTarget] = useState<GovernedReport>();
-  const [reportMembers, setReportMembers] = useState(uid ? [uid] : []);
+  const [members, setMembers] = useState(uid ? [uid] : []);
   const [isChoosing, setIsChoosing] = useState(false);
   const [groupMembers, setGroupMembers] = useState<HallGroupMember[]>([]);
   const membersReading = useReading();
   const [locked, setLocked] = useState(false);
+  /** A draft stays with the hour in which it was begun, also when it is sent a little later. */
+  const [begun, setBegun] = useState<ReportedHour>();
   const [saving, run] = useBusy();
   const [controller] = useState(() => new ReportSubmissionController());
   useEffect(() => () => void controller.dispose(groupNo, repository), [controller, groupNo, repository]);
@@ -75,14 +85,24 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
   const submission = runtimeContext?.report_submission;
   const isFeed = !!submission?.available;
   const isOutdated = isFeed && submission.schema_version !== 2;
-  const token = submission?.report_runtime_token?.trim() ?? '';
-  const forOthers = !!submission?.can_create_for_members;
+  const takesReports =
+    resolved &&
+    !contextError &&
+    isFeed &&
+    !isOutdated &&
+    submission.write_available &&
+    submission.hall_running &&
+    !!submission.report_runtime_token?.trim();
+  if (view === 'draft' && !begun && takesReports) {
+    setBegun({ submission, segment: runtimeContext?.serving_binding?.segment });
+  }
+  const forOthers = !!(begun?.submission ?? submission)?.can_create_for_members;
   const seesAll = isFeed ? submission.can_view_all : canManage;
   // What a reload no longer lists stays chosen as it was.
   const type = types.find(({ type_id }) => type_id === chosen?.type_id) ?? chosen;
-  const runs = isFeed && !isOutdated && submission.write_available && submission.hall_running && !!token;
-  const ready = resolved && !contextError && runs && !recovery?.action && !!type;
-  const members = forOthers || locked ? reportMembers : uid ? [uid] : [];
+  const ready = !!begun && !recovery?.action && !!type;
+  // Whoever may report for himself alone by now still sees whom his draft names.
+  const choosesMembers = forOthers || members.some((member) => member !== uid);
 
   /** Resolves with the types, or with nothing when they couldn't be read. */
   const loadTypes = async (keep = false): Promise<HallStatisticType[] | undefined> => {
@@ -140,8 +160,6 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
     if (!ready && !locked) return toast.warning('报备服务尚未就绪，请刷新后重试');
     if (!type || !isReportableStatisticType(type)) return toast.warning('请选择有效的报备统计项');
     if (!members.length) return toast.warning(forOthers ? '请至少选择 1 位报备成员' : '当前账号信息尚未加载');
-    // Should the answer stay out, only these may be sent again.
-    setReportMembers(members);
     const draft = {
       hallId: groupNo,
       selectedMemberUIDs: members,
@@ -151,7 +169,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
       collectScreenshot: type.collect_screenshot,
       value,
       localImageFiles,
-      reportRuntimeToken: token,
+      reportRuntimeToken: begun?.submission.report_runtime_token.trim() ?? '',
     };
     void run(
       () => controller.submit(draft, repository),
@@ -169,7 +187,11 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
           void recover();
         } else if (status === 409) {
           toast.warning('Hall 运行状态已变化，草稿已保留，请重试');
-          props.onReloadRuntimeContext().catch(() => {});
+          // Its hour takes no more reports: the running one is next.
+          props.onReloadRuntimeContext().then(
+            () => setBegun(undefined),
+            () => {},
+          );
         } else {
           toast.error(msg || '报备提交失败，草稿已保留');
         }
@@ -182,6 +204,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
     setChosen(undefined);
     setRecovery(undefined);
     setLocked(false);
+    setBegun(undefined);
     setView('entry');
   };
   const close = () => {
@@ -245,7 +268,8 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
           )}
           {locked && <Notice text={LOCKED} isLock />}
           {!locked && !ready && <Notice text="报备服务尚未就绪或 Hall 当前不可报备，草稿仍会保留" />}
-          {forOthers && (
+          {begun?.segment && <HourField segment={begun.segment} />}
+          {choosesMembers && (
             <MemberField
               names={members.map(nameOf)}
               disabled={saving || locked}
@@ -266,7 +290,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
             onFilesChange={(files) => void controller.releaseFilesNotIn(groupNo, files, repository)}
             onSubmit={submit}
           />
-          {forOthers && isChoosing && (
+          {choosesMembers && isChoosing && (
             <ReportMemberModal
               members={groupMembers}
               selected={members}
@@ -276,7 +300,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
               onReload={loadMembers}
               onCancel={() => setIsChoosing(false)}
               onConfirm={(uids) => {
-                setReportMembers(uids);
+                setMembers(uids);
                 setIsChoosing(false);
               }}
             />
@@ -379,6 +403,14 @@ function Notice({ text, isLock, children }: { text: string; isLock?: boolean; ch
         {children && <span>{children}</span>}
       </span>
     </div>
+  );
+}
+
+function HourField({ segment: { planned_start_at, planned_end_at } }: { segment: HallSegment }) {
+  return (
+    <p className="zr-hall-report-hour">
+      计入 {formatBeijingTimeRange(planned_start_at, planned_end_at)} 这一档
+    </p>
   );
 }
 

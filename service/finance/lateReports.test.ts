@@ -1,0 +1,143 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { CursorPage, ItemList } from '../../src/hall/core/records/common.ts';
+import type { DataCenterRecord } from '../../src/hall/core/records/dataCenter.ts';
+import type { BenefitSettlement, SettlementHistory } from '../../src/hall/core/records/finance.ts';
+import type { HallGearSchedule, ReportSubmission } from '../../src/hall/core/records/reports.ts';
+import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
+import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
+import { EVENING } from '../hall/sampleHalls.ts';
+import type { Peer } from '../testing/Peer.ts';
+import { startTestService, type TestService } from '../testing/startTestService.ts';
+
+const samples = ['hall', 'hallHistory', 'reports', 'finance'];
+let dataDir: string;
+let service: TestService;
+let manager: Peer;
+let member: Peer;
+
+/** "23:58" of the Sunday with which a month ends, or of the day after it. */
+const at = (clock: string, day = '2027-02-01') => Date.parse(`${day}T${clock}:00+08:00`);
+const sunday = '2027-01-31';
+const start = async (startAt: number) => {
+  service = await startTestService({ dataDir, samples, startAt });
+  [manager, member] = await Promise.all([service.login('江晚'), service.login('知夏')]);
+};
+const waitUntil = (time: number) => service.control.advanceClock(time - service.control.now());
+
+beforeEach(async () => {
+  dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
+  await start(at('23:58', sunday));
+}, 60_000);
+afterEach(async () => {
+  await service.stop();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+let requests = 0;
+const ask = async <Body>(peer: Peer, method: string, path: string, fields?: object) => {
+  const body = fields && { request_id: `late-${++requests}`, schema_version: 2, ...fields };
+  const reply = await peer.ask(method, path, body);
+  expect(reply, `${method} ${path}`).toMatchObject({ status: 200 });
+  return reply.body as Body;
+};
+const hall = `hall/groups/${EVENING}`;
+
+/** What a manager has before him when he begins to write now. */
+async function begin() {
+  const context = await ask<HallCycleRuntimeContext>(manager, 'GET', `${hall}/runtime-context`);
+  const { report } = await ask<HallGroupSettings>(manager, 'GET', `${hall}/settings`);
+  const { version } = report.statistic_types.find(({ type_id }) => type_id === 'black_mic')!;
+  const { report_runtime_token } = context.report_submission!;
+  return (value: string, member_uids = [member.uid]) =>
+    ask<ReportSubmission>(manager, 'POST', `${hall}/report-submissions`, {
+      statistic_type_id: 'black_mic',
+      statistic_type_version: version,
+      value,
+      member_uids,
+      image_asset_ids: [],
+      runtime_context: { schema_version: 2, report_runtime_token },
+    });
+}
+
+const revoke = ({ report_id, version }: ReportSubmission) =>
+  ask(manager, 'POST', `${hall}/report-submissions/${report_id}/actions/revoke`, {
+    expected_version: version,
+    reason: '重复了',
+  });
+
+/** The revisions of the day and of the week that end at midnight, the latest first. */
+async function revisions(cycle: string) {
+  const path = `hall/finance/groups/${EVENING}/settlements/history?cycle=${cycle}&at=${sunday}T04:00:00Z&scope=all`;
+  return (await ask<SettlementHistory>(manager, 'GET', path)).items;
+}
+
+/** What the member reported in one settlement, as the rule for single reports lists it. */
+async function paidReports(): Promise<string[]> {
+  const path = `hall/finance/groups/${EVENING}/settlements?cycle=daily&at=${sunday}T04:00:00Z&scope=all&limit=100`;
+  const { members } = await ask<BenefitSettlement>(manager, 'GET', path);
+  const lines = members.find(({ uid }) => uid === member.uid)?.lines ?? [];
+  return lines.flatMap(({ event_details }) => event_details ?? []).map(({ raw_value }) => raw_value);
+}
+
+it('reports that arrive after midnight count for the hour and day in which they were begun', async () => {
+  const report = await begin();
+  waitUntil(at('00:03'));
+  const before = { daily: await revisions('daily'), weekly: await revisions('weekly_monday') };
+  expect([before.daily.length, before.weekly.length]).toEqual([1, 1]);
+  await report('1314');
+  waitUntil(at('00:04'));
+  const second = await report('520');
+  waitUntil(at('00:05'));
+  await revoke(second);
+
+  // The service rests in between.
+  await service.stop();
+  await start(at('00:40'));
+  expect(await revisions('daily')).toEqual(before.daily);
+  waitUntil(at('01:01'));
+  expect(await paidReports()).toEqual(['1314']);
+  for (const cycle of ['daily', 'weekly_monday'] as const) {
+    const [latest, ...rest] = await revisions(cycle);
+    expect(latest).toMatchObject({ revision: '2', actor_uid: '', reason: '结算后收到报备，已自动重新计算' });
+    expect(rest).toHaveLength(1);
+  }
+  const range = `start_at=${sunday}T15:00:00Z&end_at=${sunday}T16:00:00Z`;
+  const records = `hall/data-center/groups/${EVENING}/records?scope=all&metric_keys=black_mic&${range}`;
+  const { items } = await ask<CursorPage<DataCenterRecord>>(manager, 'GET', records);
+  expect(items.map(({ raw_value }) => raw_value)).toEqual(['1314']);
+}, 60_000);
+
+it('taken back right after it was paid, a late report isn’t paid; later corrections wait', async () => {
+  const report = await begin();
+  const early = await report('600');
+  waitUntil(at('00:58'));
+  const late = await report('1314');
+  waitUntil(at('01:02'));
+  expect((await paidReports()).sort()).toEqual(['1314', '600']);
+  await revoke(late);
+  waitUntil(at('02:01'));
+  expect(await paidReports()).toEqual(['600']);
+  expect(await revisions('daily')).toHaveLength(3);
+  await revoke(early);
+  waitUntil(at('05:00'));
+  expect(await paidReports()).toEqual(['600']);
+}, 60_000);
+
+it('an hour takes reports until the next one is over, also when its plan has been deleted since', async () => {
+  const report = await begin();
+  waitUntil(at('00:10'));
+  const plans = `${hall}/gear-schedules`;
+  const { items } = await ask<ItemList<HallGearSchedule>>(manager, 'GET', plans);
+  for (const { schedule_id, version } of items) {
+    await ask(manager, 'DELETE', `${plans}/${schedule_id}`, { base_version: version });
+  }
+  await revoke(await report('1314'));
+  waitUntil(at('01:00'));
+  await expect(report('520')).rejects.toThrow('409');
+  // Nobody's money has changed, and neither has the settlement.
+  waitUntil(at('01:01'));
+  expect(await revisions('daily')).toHaveLength(1);
+}, 60_000);
