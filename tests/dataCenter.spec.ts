@@ -184,8 +184,8 @@ test('a report counts in the sums, its hour, the facts and the file, until it is
   expect(await sums()).toEqual([before + 2, before + 2]);
 
   const hour = /小满\s*03\/01 20:00-21:00/;
-  expect(await value(page, hour, '全麦')).toBe('2积分');
-  expect(await value(page, /白榆\s*03\/01 20:00-21:00/, '全麦')).toBe('2积分');
+  expect(await value(page, hour, '全麦')).toBe('2');
+  expect(await value(page, /白榆\s*03\/01 20:00-21:00/, '全麦')).toBe('2');
   await page.getByRole('button', { name: '编辑数据统计 小满 03/01 20:00-21:00' }).click();
   const fact = dialog(page, '事实明细').getByRole('row', { name: /全麦/ });
   await fact.getByRole('button', { name: '撤销' }).click();
@@ -298,7 +298,7 @@ test('a range, a page and a correction are made without a pointer', async ({ cor
   await page.keyboard.type('补记');
   await press('Tab', 'Enter');
   await expect(dialog(page, '事实明细')).toBeHidden();
-  expect(await value(page, /小满\s*03\/01 20:00-21:00/, '任务')).toBe('7积分');
+  expect(await value(page, /小满\s*03\/01 20:00-21:00/, '任务')).toBe('7');
   await open(/^查看事实明细 小满 03\/01 20:00-21:00/);
   await expect(dialog(page, '事实明细').getByText('查看来源与修订信息')).toBeVisible();
   await press('Tab', 'Tab', 'Enter');

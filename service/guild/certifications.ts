@@ -186,8 +186,11 @@ function review(
       ? `公会“${guild_name}”认证已通过。`
       : `公会“${guild_name}”认证未通过：${review_reason}`;
   chat.post({ channel: channelKey(SYSTEM_UID, uid, 1), from: SYSTEM_UID, payload: { type: 1, content } });
-  for (const [group_no] of store.groups.entries()) {
-    const isTheirs = store.member(group_no, uid)?.role === 1 || guildOfGroup(store, group_no)?.uid === uid;
-    if (isTheirs) tellMetadata(service, group_no, ['guild']);
-  }
+  const theirs = [...store.groups.entries()]
+    .map(([no]) => no)
+    .filter((no) => store.member(no, uid)?.role === 1 || guildOfGroup(store, no)?.uid === uid);
+  for (const no of theirs) tellMetadata(service, no, ['guild']);
+  // Whoever owns no group waits for the answer all the same.
+  const [any] = theirs.length ? [] : store.groupsOf(uid);
+  if (any) tellMetadata(service, any, ['guild'], { uids: [uid] });
 }

@@ -9,6 +9,7 @@ import type {
   RecordCorrection,
   SettledHour,
 } from '../../../src/hall/core/records/dataCenter.ts';
+import type { ReportFeedItem } from '../../../src/hall/core/records/reports.ts';
 import { EVENING } from '../../hall/sampleHalls.ts';
 import type { Peer } from '../../testing/Peer.ts';
 import { startTestService, type TestService } from '../../testing/startTestService.ts';
@@ -128,6 +129,34 @@ it('a report counts for each of its members until it is revoked', async () => {
   expect(await values()).toEqual([0, 0, 0, 0]);
   const after = await read<CursorPage<DataCenterRecord>>('records', reported);
   expect(after.items.find(({ record_id }) => record_id === facts[0]!.record_id)?.revoked).toBe(true);
+  const history = await read<CursorPage<RecordCorrection>>(`records/${facts[0]!.record_id}/history`);
+  expect(history.items).toMatchObject([{ type: 'revoke', actor_uid: owner.uid, reason: '填错' }]);
+});
+
+it('a report whose facts were all revoked one by one reads as revoked', async () => {
+  const at = `hall/groups/${EVENING}/report-submissions?limit=100`;
+  const feed = async () => (await owner.ask<CursorPage<ReportFeedItem>>('GET', at)).body.items;
+  const { report_id, member_uids } = (await feed()).find(
+    ({ submission }) => submission?.status === 'submitted' && submission.member_uids.length === 2,
+  )!.submission!;
+  const states: unknown[] = [];
+  for (const uid of member_uids) {
+    const revoke = { expected_revision: '1', reason: '重复' };
+    const { status } = await write('POST', `records/${report_id}_${uid}/actions/revoke`, revoke);
+    const { submission } = (await feed()).find(({ record_id }) => record_id === report_id)!;
+    states.push([status, submission!.status, submission!.available_actions]);
+  }
+  expect(states).toEqual([
+    [200, 'submitted', ['revoke']],
+    [200, 'revoked', []],
+  ]);
+});
+
+it('in a hall that hosts the same hours every day, nothing has changed since yesterday', async () => {
+  const today = { start_at: '2026-03-03T16:00:00.000Z', end_at: '2026-03-04T16:00:00.000Z' };
+  const { overview } = await read<DataCenterTable>('summaries', today);
+  const hosted = overview!.statistic_cards!.find(({ key }) => key === 'host_mic');
+  expect(hosted).toMatchObject({ comparable: true, change_percent: '0.0' });
 });
 
 it('members see their own data and change nothing', async () => {

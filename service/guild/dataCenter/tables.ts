@@ -4,11 +4,12 @@ import {
   trimDecimalZeros,
 } from '../../../src/base/Utils/decimals.ts';
 import type { DecimalText } from '../../../src/hall/core/records/common.ts';
-import type {
-  DataCenterMetricValue,
-  DataCenterRow,
-  DataCenterStatisticCard,
-  MetricDefinition,
+import {
+  type DataCenterMetricValue,
+  type DataCenterRow,
+  type DataCenterStatisticCard,
+  FactSource,
+  type MetricDefinition,
 } from '../../../src/hall/core/records/dataCenter.ts';
 import { micMetrics, unitOf } from '../../hall/facts.ts';
 import { nameIn } from '../../hall/lookups.ts';
@@ -159,7 +160,13 @@ export function cardsOf(
   const to = Math.min(query.to, Math.max(now, from));
   const all = byMetric(facts);
   const last = byMetric(countedFacts(store, query, from, to));
-  const before = byMetric(countedFacts(store, query, from - DAY, to - DAY));
+  // The running hour isn't settled yet, so that of yesterday doesn't count either.
+  const settled = Math.floor(now / HOUR) * HOUR - DAY;
+  const before = byMetric(
+    countedFacts(store, query, from - DAY, to - DAY).filter(
+      (fact) => fact.source_type !== FactSource.settledHour || timeOf(fact) < settled,
+    ),
+  );
   return metrics.map(({ column_id, key, name, unit, status, snapshot_status, method }) => {
     const value = (own: Fact[] = []) => (method === 'text' ? String(own.length) : sum(own));
     return {

@@ -18,7 +18,14 @@ function sizeOf(text: string): number {
 const isPlain = (text: string, most: number) =>
   text !== '' && text === text.trim() && sizeOf(text) <= most && !CONTROL.test(text);
 
-export const isValidCorrectionReason = (reason: string) => isPlain(reason, 500);
+const MOST_REASON_BYTES = 500;
+export const isValidCorrectionReason = (reason: string) => isPlain(reason, MOST_REASON_BYTES);
+
+/** What is said while somebody types, since a button that waits tells nothing. */
+export const reasonFault = (reason: string) =>
+  [...reason.trim()].length > MOST_CHARACTERS ? `原因最多 ${MOST_CHARACTERS} 个字符` : '';
+export const correctionReasonFault = (reason: string) =>
+  sizeOf(reason.trim()) > MOST_REASON_BYTES ? `修正原因最多 ${MOST_REASON_BYTES} 字节，约 166 个汉字` : '';
 export const isValidUid = (uid: string) => isPlain(uid, 40);
 
 export const MOST_HOUR_CHANGES = 1000;

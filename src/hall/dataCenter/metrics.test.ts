@@ -31,8 +31,7 @@ test('metrics with one name are told apart, and cells count texts', () => {
   expect(metricColumns(twice).map(({ name }) => name)).toEqual(['歌 · 文本', '歌 · 数值合计']);
   const value = { key: 'k', numeric_value: '1234.50', record_count: '3' };
   expect(summaryCellText(value, twice[0]!)).toBe('3');
-  expect(summaryCellText(value, metric({ unit: '元' }))).toBe('1,234.5元');
-  expect(summaryCellText(value, metric({ unit: '次' }))).toBe('1,234.5');
+  expect(summaryCellText(value, metric({ unit: '元' }))).toBe('1,234.5');
   expect(summaryCellText(undefined, metric({ unit: '元' }))).toBe('0');
 });
 

@@ -92,12 +92,10 @@ export function recordMetricLabel(record: DataCenterRecord): string {
   });
 }
 
-const withUnit = (value: string, unit = '') => formatDecimalText(value) + (unit === '次' ? '' : unit);
-
-export const recordValueText = (record: DataCenterRecord) =>
-  record.text_value.trim()
-    ? record.text_value
-    : withUnit(record.numeric_value || '0', record.metric_unit_snapshot);
+export function recordValueText({ text_value, numeric_value, metric_unit_snapshot: unit }: DataCenterRecord) {
+  if (text_value.trim()) return text_value;
+  return formatDecimalText(numeric_value || '0') + (unit === '次' ? '' : unit);
+}
 
 /** The value as whoever changes it types it. */
 export const currentValueOf = ({
@@ -141,7 +139,8 @@ export function countedValue(value: DataCenterMetricValue | undefined, { method 
 }
 
 export function summaryCellText(value: DataCenterMetricValue | undefined, definition: MetricDefinition) {
-  return value ? withUnit(countedValue(value, definition), definition.unit) : '0';
+  // The head of the column names the unit.
+  return value ? formatDecimalText(countedValue(value, definition)) : '0';
 }
 
 type Card = DataCenterStatisticCard;

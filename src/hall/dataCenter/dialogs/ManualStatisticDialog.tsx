@@ -6,7 +6,7 @@ import { hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 import { useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { HallDialog } from '../../core/views/HallDialog';
-import { isValidRecordValue, isValidTextValue } from '../checks';
+import { isValidRecordValue, isValidTextValue, reasonFault } from '../checks';
 import { confirmLabel } from '../facts/parts';
 import type { DataCenterVM } from '../view/DataCenterVM';
 import './manualStatisticDialog.css';
@@ -47,6 +47,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
     vm.dialog = undefined;
     vm.refreshAll();
   };
+  const alert = request.error || reasonFault(form.reason);
   const choose = reading.loading ? '正在加载群成员…' : reading.error ? '群成员加载失败' : '请选择成员';
   return (
     <HallDialog
@@ -130,7 +131,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
           />
         </div>
         <p>时间按北京时间记入对应小时；仅影响运营统计，不改变钱包或付款。</p>
-        {request.error && <p role="alert">{request.error}</p>}
+        {alert && <p role="alert">{alert}</p>}
         {reading.error && (
           <p role="alert">
             群成员读取失败

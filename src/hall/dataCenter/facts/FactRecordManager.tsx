@@ -5,11 +5,11 @@ import { Provider } from '../../../base/Service/Provider';
 import type { DataCenterQuery, DataCenterRecord } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { useNextFocus } from '../../core/views/useNextFocus';
-import { isValidRecordValue, isValidTextValue } from '../checks';
+import { isValidRecordValue, isValidTextValue, reasonFault } from '../checks';
 import { correctionTypeLabel, currentValueOf, isSettledHourFact, recordMetricLabel } from '../metrics';
 import { instantText } from '../times';
 import { type FactMode, FactRecordsVM, type FactRepository } from './FactRecordsVM';
-import { Alert, confirmLabel, FactState, Field, useReportLock } from './parts';
+import { Alert, confirmLabel, FactState, Field, tellCorrected, useReportLock } from './parts';
 import { SettledHourCorrection } from './SettledHourCorrection';
 import './factRecordManager.css';
 
@@ -262,6 +262,7 @@ function FactForm({ vm, request, alert, onChanged }: SelectedFactProps) {
   const confirm = async () => {
     const key = JSON.stringify([vm.groupNo, fact.record_id, fact.revision, mode, value, reason]);
     if (!(await request.execute(key, (requestId) => vm.send(requestId)))) return;
+    tellCorrected();
     await vm.back();
     onChanged?.();
   };
@@ -288,7 +289,7 @@ function FactForm({ vm, request, alert, onChanged }: SelectedFactProps) {
         />
       </div>
       <div className="zr-hall-facts-confirm">
-        <Alert text={alert} />
+        <Alert text={alert || reasonFault(reason)} />
         <Button type="primary" disabled={request.busy || !isValid} onClick={() => void confirm()}>
           {confirmLabel(request, isEdit ? '确认调整' : '确认撤销')}
         </Button>

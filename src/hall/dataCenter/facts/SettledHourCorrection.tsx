@@ -5,10 +5,10 @@ import { Provider } from '../../../base/Service/Provider';
 import { keepingFocus } from '../../../base/Utils/noteFocus';
 import type { SettledHourChange, SettledMetric } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
-import { isValidCorrectionReason } from '../checks';
+import { correctionReasonFault, isValidCorrectionReason } from '../checks';
 import { instantText } from '../times';
 import type { FactRepository } from './FactRecordsVM';
-import { Alert, confirmLabel, Field, useReportLock } from './parts';
+import { Alert, confirmLabel, Field, tellCorrected, useReportLock } from './parts';
 import { SettledHourVM } from './SettledHourVM';
 import './settledHourCorrection.css';
 
@@ -90,7 +90,7 @@ function Correction({
       )}
       {history.read.loading && <Loading inline text="正在读取修正历史…" />}
       {history.items && <History vm={vm} blocked={blocked} />}
-      <Alert text={read.error || history.read.error || request.error} />
+      <Alert text={read.error || history.read.error || request.error || correctionReasonFault(vm.reason)} />
     </div>
   );
 }
@@ -203,6 +203,7 @@ function Changes({ vm, blocked }: PartProps) {
 function Confirm({ vm, request, blocked, onChanged }: PartProps & { onChanged?: () => void }) {
   const confirm = async () => {
     if (!(await request.execute(vm.key, (requestId) => vm.send(requestId)))) return;
+    tellCorrected();
     vm.reason = '';
     onChanged?.();
     vm.load();
@@ -225,7 +226,7 @@ function Confirm({ vm, request, blocked, onChanged }: PartProps & { onChanged?: 
       </Button>
       <Button
         type="primary"
-        disabled={request.busy || !isValidCorrectionReason(vm.reason) || !vm.changes.length}
+        disabled={request.busy || !isValidCorrectionReason(vm.reason.trim()) || !vm.changes.length}
         onClick={() => void confirm()}
       >
         {confirmLabel(request, '确认修正')}

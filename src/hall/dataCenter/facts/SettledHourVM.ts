@@ -102,11 +102,12 @@ export class SettledHourVM extends ProviderListener {
   }
 
   get key(): string {
-    return JSON.stringify([this.groupNo, this.slotId, this.hour?.revision, this.reason, this.changes]);
+    return JSON.stringify([this.groupNo, this.slotId, this.hour?.revision, this.reason.trim(), this.changes]);
   }
 
   async send(requestId: string): Promise<true> {
-    const { groupNo, slotId, reason, changes } = this;
+    const { groupNo, slotId, changes } = this;
+    const reason = this.reason.trim();
     this.history.clear();
     try {
       const { revision } = this.hour!;

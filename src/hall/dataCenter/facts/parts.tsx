@@ -1,5 +1,6 @@
 import { Input } from 'antd';
 import { useEffect, useRef } from 'react';
+import { toast } from '../../../base/Components/Look/toast';
 import type { IdempotentRequest } from '../../core/useIdempotentRequest';
 
 /** Tells whoever shows a form whether it may be closed; one that has gone holds nothing. */
@@ -26,6 +27,9 @@ export function Alert({ text }: { text: string }) {
 /** What the button of a write says, also while its outcome is open. */
 export const confirmLabel = ({ busy, locked }: IdempotentRequest, own: string) =>
   busy ? '处理中…' : locked ? '原样重试' : own;
+
+/** Money that was paid for it stays as it is until somebody asks for it. */
+export const tellCorrected = () => toast.success('已修正；相关福利若已计算，请到财务中心重新计算');
 
 export const FactState = ({ revoked }: { revoked: boolean }) => (
   <td className={revoked ? '' : 'is-valid'}>{revoked ? '已撤销' : '有效'}</td>

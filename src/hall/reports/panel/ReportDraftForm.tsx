@@ -117,14 +117,11 @@ export function ReportDraftForm(props: ReportDraftFormProps) {
         </p>
       )}
       {collectScreenshot && <PictureField pictures={pictures} off={off} />}
-      <Button
-        type="primary"
-        className="zr-hall-report-submit"
-        disabled={disabled || submitDisabled}
-        onClick={submit}
-      >
-        {submitLabel}
-      </Button>
+      <div className="zr-hall-report-foot">
+        <Button type="primary" disabled={disabled || submitDisabled} onClick={submit}>
+          {submitLabel}
+        </Button>
+      </div>
     </div>
   );
 }
