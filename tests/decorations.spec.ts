@@ -102,6 +102,25 @@ test('whoever asks again after a lost answer gets what was charged for', async (
   await expect(balance('3248.50')).toBeAttached();
 });
 
+test('the shop sells the term that was chosen, also after a look at another window', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const forever = page.getByRole('button', { name: /^永久/ });
+  const main = page.getByRole('button', { name: /^(立即兑换|确认兑换)/ });
+  await openShop(page);
+  await page.getByRole('button', { name: /^海上灯火/ }).click();
+  await forever.click();
+  await expect(main).toHaveText(/^确认兑换/);
+  const listed = page.waitForResponse((reply) => reply.url().includes('decorations/catalog'));
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await listed;
+  await expect(main).toHaveText('立即兑换');
+  await expect(forever).toHaveAttribute('aria-pressed', 'true');
+  await main.click();
+  await expect(main).toHaveText(/^确认兑换/);
+  await main.click();
+  await expect(dialog(page, '兑换成功')).toContainText('永久权益已发放');
+});
+
 test('a redemption that is still being settled is repeated, never replaced', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const ids: string[] = [];

@@ -145,6 +145,35 @@ test('a channel that is refused leaves the other one open on both screens', asyn
   await expect(code(page)).toBeVisible();
 });
 
+test('whoever pays keeps the code through a failed look and with a wrong clock', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await page.addInitScript(() => {
+    const now = Date.now.bind(Date);
+    Date.now = () => now() + 20 * 60_000;
+  });
+  await page.reload();
+  await openWallet(page);
+  await order(page, '300');
+  await expect(page.getByText(/支付剩余时间 1[45] : /)).toBeVisible();
+  corvale.control!.next('GET wallet/recharge/orders', { fail: 502, msg: '服务繁忙' });
+  await expect(page.getByText('服务繁忙')).toBeVisible();
+  await expect(code(page)).toBeVisible();
+  await expect(page.getByText('下单失败')).toBeHidden();
+});
+
+test('a tier picked for want of coins takes the place of an older order', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openWallet(page);
+  await order(page, '60');
+  await expect(code(page)).toBeVisible();
+  await lackCoins(page);
+  const recharge = dialog(page, '确认充值');
+  await recharge.getByRole('button', { name: '确认充值' }).click();
+  await expect(code(page)).toBeVisible();
+  await expect(recharge).toContainText('680 CV币');
+  expect(openOrders(corvale)).toHaveLength(1);
+});
+
 test('an amount of one’s own, and every bill', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   await openWallet(page);

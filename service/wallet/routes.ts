@@ -5,7 +5,7 @@ import {
 } from '../../src/base/Utils/money.ts';
 import { COINS_PER_YUAN } from '../../src/cywallet/model/prices.ts';
 import type {
-  RechargeOrder,
+  RechargeOrderReply,
   RechargeSKUList,
   WalletBillPage,
   WalletOverview,
@@ -29,7 +29,10 @@ export const walletRoutes: Routes = (api, { store, clock }) => {
   const mustAgree = (uid: string) =>
     ![...rows.orders.values()].some((order) => order.uid === uid && order.agreement === AGREEMENT_VERSION);
 
-  const view = (order: Order) => ({ schema_version: 1, order: orderView(order, clock.now()) });
+  function view(order: Order): RechargeOrderReply {
+    const now = clock.now();
+    return { schema_version: 1, server_time: new Date(now).toISOString(), order: orderView(order, now) };
+  }
 
   function mine(uid: string, order: Order | undefined): Order {
     if (order?.uid !== uid) throw new Refusal('充值订单不存在或已失效', 404);
@@ -133,7 +136,7 @@ function bought(fields: Fields): Pick<Order, 'coins' | 'price' | 'discount'> {
   return { coins: price * COINS_PER_YUAN, price, discount: 0 };
 }
 
-function orderView(order: Order, now: number): Omit<RechargeOrder, 'schema_version'> {
+function orderView(order: Order, now: number): RechargeOrderReply['order'] {
   const { no, status, coins, price, discount, expires_at } = order;
   return {
     order_no: no,

@@ -50,6 +50,8 @@ export class DecorationCentreVM extends ProviderListener {
 
   private readonly details = new LatestRead();
   private selectedID?: string;
+  /** The term that the user last asked a price for. It outlives the price, which every reload drops. */
+  private chosen?: { item_id: string; sku_id: string };
   private capabilities?: DecorationCapabilities;
   private state?: DecorationEquippedState;
   /** How far this device's clock is behind the service's, in milliseconds. */
@@ -125,6 +127,17 @@ export class DecorationCentreVM extends ProviderListener {
     return entry?.can_purchase === true && this.selected?.can_purchase === true;
   }
 
+  /** What the user has chosen for the selected item, also when it can't be had any more. */
+  get chosenSku(): string | undefined {
+    return this.chosen?.item_id === this.selectedID ? this.chosen?.sku_id : undefined;
+  }
+
+  /** What the main button asks a price for: never another term than the chosen one. */
+  get nextTerm(): DecorationSku | undefined {
+    const { chosenSku } = this;
+    return this.terms.find((sku) => this.canRedeem(sku) && (!chosenSku || sku.sku_id === chosenSku));
+  }
+
   canRedeem(sku: DecorationSku): boolean {
     return !!this.selected && this.canPurchase && isDecorationSkuRedeemable(this.selected, sku);
   }
@@ -168,6 +181,7 @@ export class DecorationCentreVM extends ProviderListener {
   }
 
   select({ item_id }: DecorationItem): void {
+    if (item_id !== this.selectedID) this.chosen = undefined;
     this.selectedID = item_id;
     this.dropQuote();
     this.readDetails();
@@ -217,6 +231,7 @@ export class DecorationCentreVM extends ProviderListener {
     const asked = { item_id, sku_id: sku.sku_id, operation: decorationOperationFor(item, sku) };
     this.dropQuote();
     const { action } = this;
+    this.chosen = { item_id, sku_id: sku.sku_id };
     this.quotingSku = sku.sku_id;
     this.notifyListener();
     // What was charged for last may be this very item, and then it's here already.
@@ -249,7 +264,11 @@ export class DecorationCentreVM extends ProviderListener {
     const { quote, selected: item } = this;
     if (!quote || quote.item_id !== item?.item_id) return;
     const result = await this.journal.confirm(quote);
-    if (!this.isHere) return;
+    if (!this.isHere) {
+      // Other pages show the balance, too.
+      if (result?.status === 'succeeded') this.readBalance();
+      return;
+    }
     const { error, intent } = this.journal.getSnapshot();
     if (result?.status === 'succeeded') {
       this.celebrate(item);
@@ -315,7 +334,7 @@ export class DecorationCentreVM extends ProviderListener {
     this.notifyListener();
   }
 
-  recharge(tier: string): void {
+  recharge(tier?: string): void {
     this.rechargeTier = tier;
     this.open('recharge');
   }

@@ -75,13 +75,14 @@ function headingOf(vm: DecorationCentreVM): string {
   return vm.isWearingSelected ? '正在使用' : '立即使用';
 }
 
-function Price({ vm: { quote, terms, canPurchase } }: { vm: DecorationCentreVM }) {
+function Price({ vm: { quote, terms, canPurchase, chosenSku } }: { vm: DecorationCentreVM }) {
+  const shown = terms.find(({ sku_id }) => sku_id === chosenSku) ?? terms[0];
   const isRenewable = canPurchase && terms.length === 1 && terms[0]?.kind === 'duration';
   return (
     <span className="zr-decoration-cost">
       {isRenewable && <em>可续期</em>}
       CV币 <CoinIcon size={20} />
-      <b>{displayAmount(quote?.price_cv ?? terms[0]?.price_cv ?? '--')}</b>
+      <b>{displayAmount(quote?.price_cv ?? shown?.price_cv ?? '--')}</b>
     </span>
   );
 }
@@ -102,7 +103,8 @@ function Right({ vm, item }: { vm: DecorationCentreVM; item: DecorationItem }) {
 }
 
 function Terms({ vm }: { vm: DecorationCentreVM }) {
-  const { terms, quote, quotingSku, selected, isBusy } = vm;
+  const { terms, chosenSku, quotingSku, selected, isBusy } = vm;
+  const isTimed = selected?.entitlement?.state === 'active' && !ownsForGood(selected);
   const label = (sku: DecorationSku) => {
     const time = sku.kind === 'permanent' ? '永久' : `${sku.duration_days}天`;
     const renewal = selected?.entitlement && sku.kind === 'duration' ? '（续期）' : '';
@@ -116,14 +118,15 @@ function Terms({ vm }: { vm: DecorationCentreVM }) {
           type="button"
           className="zr-decoration-term"
           aria-label={label(sku)}
-          aria-pressed={sku.sku_id === quote?.sku_id}
+          aria-pressed={sku.sku_id === chosenSku}
+          title={isTimed && sku.kind === 'permanent' ? '已有限时权益，只能按天数续期' : undefined}
           disabled={isBusy || !!quotingSku || !vm.canRedeem(sku)}
           onClick={() => vm.askPrice(sku)}
         >
           {termLabel(sku)}
           {terms.length > 1 && ` · ${displayAmount(sku.price_cv)} CV币`}
           {sku.sku_id === quotingSku && <Capsules />}
-          {sku.sku_id === quote?.sku_id && <Icon name="check" size={16} />}
+          {sku.sku_id === chosenSku && !quotingSku && <Icon name="check" size={16} />}
         </button>
       ))}
     </div>
@@ -142,9 +145,8 @@ function Notes({ item }: { item: DecorationItem }) {
 
 /** The main one stands at the right. */
 function Actions({ vm, item }: { vm: DecorationCentreVM; item: DecorationItem }) {
-  const { view, quote, canWear, equipped, terms } = vm;
+  const { view, quote, canWear, equipped, nextTerm } = vm;
   const isWaiting = vm.isBusy || !!vm.quotingSku;
-  const first = terms.find((sku) => vm.canRedeem(sku));
   const wearIsMain = view === 'bag' && !quote && canWear;
   return (
     <>
@@ -152,8 +154,8 @@ function Actions({ vm, item }: { vm: DecorationCentreVM; item: DecorationItem })
         <Button
           size="large"
           type={wearIsMain || view === 'invalid' ? 'default' : 'primary'}
-          disabled={isWaiting || !first}
-          onClick={() => first && vm.askPrice(first)}
+          disabled={isWaiting || !nextTerm}
+          onClick={() => nextTerm && vm.askPrice(nextTerm)}
         >
           {item.entitlement ? '续期装扮' : '立即兑换'}
         </Button>

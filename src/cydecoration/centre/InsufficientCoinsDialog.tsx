@@ -7,14 +7,13 @@ interface InsufficientProps {
   balance: string;
   walletRepository: WalletApiClient;
   onCancel: () => void;
-  /** With the number of a tier. */
-  onRecharge: (tier: string) => void;
+  /** With the number of a tier, if one was picked. */
+  onRecharge: (tier?: string) => void;
 }
 
 export function DecorationInsufficientCoinsDialog(props: InsufficientProps) {
   const { balance, walletRepository, onCancel, onRecharge } = props;
   const { items, isClosed } = useRechargeTiers(walletRepository);
-  const [first] = items;
   return (
     <DecorationModal title="CV币不足" kind="insufficient" closeLabel="关闭余额不足提示" onClose={onCancel}>
       <h3>你的CV币不足，请充值</h3>
@@ -31,8 +30,8 @@ export function DecorationInsufficientCoinsDialog(props: InsufficientProps) {
         <Button
           type="primary"
           size="large"
-          disabled={isClosed || !first}
-          onClick={() => first && onRecharge(first.sku_no)}
+          disabled={isClosed || items.length === 0}
+          onClick={() => onRecharge()}
         >
           去充值
         </Button>

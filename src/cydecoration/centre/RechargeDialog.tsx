@@ -59,7 +59,8 @@ export function DecorationRechargeDialog(props: RechargeProps) {
   const { agreement } = overview ?? {};
   const isEnabled = overview?.recharge_enabled === true && !isClosed;
   const mustAgree = agreement?.need_ack === true && accepted !== agreement.version;
-  const isPending = isRechargeOrderPending(order);
+  // Whoever has just picked another tier doesn't want the code of an older order: a new one takes its place.
+  const isPending = isRechargeOrderPending(order) && (!selectedTier || intent?.skuNo === chosen);
   /** A request went out, and nobody knows whether it made an order. */
   const isUnanswered = !!intent && !last;
   const isFixed = loading || isUnanswered;

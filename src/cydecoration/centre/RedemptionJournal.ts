@@ -171,9 +171,9 @@ export class RedemptionJournal {
       if (isCurrent()) this.change({ intent, result, loading: false });
     } catch (failure) {
       if (!isCurrent()) return;
+      const isTooLate = Date.now() - Date.parse(intent.created_at) > TOO_LATE_MS;
       // Either only a price was ever asked for, or the charge never arrived, and no longer can.
-      const isOver = !this.submitted || Date.now() - Date.parse(intent.created_at) > TOO_LATE_MS;
-      if (recordOf(failure).status === 404 && isOver) this.forget();
+      if (!this.submitted || (recordOf(failure).status === 404 && isTooLate)) this.forget();
       else this.change({ intent, loading: false, error: failure });
     }
   }

@@ -12,6 +12,7 @@ describe('the redemption journal', () => {
   let stored: Map<string, string>;
   let isFull: boolean;
   let uid: string;
+  let notFound: number;
   let charges: RedemptionPayload[];
   let outcomes: Map<string, DecorationRedemption>;
   /** What the next charge is answered with instead, after it was carried out or not. */
@@ -21,6 +22,7 @@ describe('the redemption journal', () => {
     stored = new Map();
     isFull = false;
     uid = 'a';
+    notFound = 404;
     charges = [];
     outcomes = new Map();
     answer = undefined;
@@ -50,7 +52,7 @@ describe('the redemption journal', () => {
         },
         async getRedemptionByRequestID(id) {
           const outcome = outcomes.get(id);
-          if (!outcome) throw failure(404);
+          if (!outcome) throw failure(notFound);
           return outcome;
         },
       },
@@ -129,7 +131,8 @@ describe('the redemption journal', () => {
     expect(charges).toMatchObject([{ quote_token: 'token' }]);
   });
 
-  it('forgets an attempt that never went beyond its price', async () => {
+  it.each([404, 502])('forgets a mere price, whatever a look-up says (%i)', async (status) => {
+    notFound = status;
     open().begin(asked);
     expect(stored.size).toBe(1);
     expect(await open().recover()).toEqual({ loading: false, error: undefined });

@@ -2,15 +2,20 @@ import { isRecord, recordOf } from '../../base/Utils/jsonValues';
 import { subtractMoney } from '../../base/Utils/money';
 import type { RechargeOrder } from './records';
 
-/** Services send an order bare or in an envelope, and some only name what is paid. */
-export function normalizeRechargeOrder(reply: unknown): RechargeOrder {
+/**
+ * Services send an order bare or in an envelope, and some only name what is paid. `now` is this device's time at which
+ * the reply came.
+ */
+export function normalizeRechargeOrder(reply: unknown, now = Date.now()): RechargeOrder {
   const envelope = recordOf(reply);
   const order = isRecord(envelope.order) ? envelope.order : envelope;
-  const { schema_version } = envelope;
+  const { schema_version, server_time } = envelope;
+  const serverTime = Date.parse(String(server_time));
   return {
     ...order,
     schema_version: Number.isFinite(schema_version) ? schema_version : 0,
     price_amount: order.price_amount ?? order.pay_amount,
+    clockLag: Number.isNaN(serverTime) ? undefined : serverTime - now,
   } as RechargeOrder;
 }
 
@@ -18,6 +23,11 @@ type PendingOrder = RechargeOrder & { status: 'created' | 'paying' };
 
 export function isRechargeOrderPending(order: RechargeOrder | undefined): order is PendingOrder {
   return order?.status === 'created' || order?.status === 'paying';
+}
+
+/** Milliseconds left to pay, by the service's clock. Nothing when that clock isn't known. */
+export function payableFor({ expire_at, clockLag }: RechargeOrder, now: number): number | undefined {
+  return clockLag === undefined ? undefined : Math.max(0, Date.parse(expire_at) - now - clockLag || 0);
 }
 
 export function rechargeOrderDiscount(order: RechargeOrder): string {

@@ -60,4 +60,13 @@ export interface RechargeOrder {
   pay_amount: string;
   discount_amount?: string;
   schema_version: number;
+  /** How far this device's clock is behind the service's, in milliseconds, if the reply has told its time. */
+  clockLag?: number;
+}
+
+/** How the service sends an order. */
+export interface RechargeOrderReply {
+  schema_version: number;
+  server_time: string;
+  order: Omit<RechargeOrder, 'schema_version' | 'clockLag'>;
 }

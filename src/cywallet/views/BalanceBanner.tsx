@@ -19,26 +19,28 @@ export function BalanceBanner({ balance = '0.00' }: { balance?: string }) {
   const money = /^(-?)\+?0*(\d+)(?:\.(\d{1,2}))?$/.exec(balance.trim());
   return (
     <section className="zr-wallet-banner" aria-label="CV币余额">
-      <svg aria-hidden="true" width={WIDTH} height="168" viewBox={`0 0 ${WIDTH} 168`}>
-        <defs>
-          <linearGradient id="zr-wallet-island" x2="0" y2="1">
-            <stop stopColor="#9C84EC" />
-            <stop offset="1" stopColor="#6E55C4" />
-          </linearGradient>
-          <linearGradient id="zr-wallet-water" x2="0" y2="1">
-            <stop stopColor="#8A73E0" stopOpacity=".5" />
-            <stop offset="1" stopColor="#8A73E0" stopOpacity=".1" />
-          </linearGradient>
-        </defs>
-        <circle cx="361" cy="54" r="23" fill="#F0A544" />
-        {bars.map((height, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
-          <g key={index} transform={`translate(${index * STEP + 2} ${HORIZON})`}>
-            <rect y={-height} width={BAR} height={height} rx={BAR / 2} fill="url(#zr-wallet-island)" />
-            <rect width={BAR} height={height * 0.42} rx={BAR / 2} fill="url(#zr-wallet-water)" />
-          </g>
-        ))}
-      </svg>
+      <span className="zr-wallet-island">
+        <svg aria-hidden="true" width={WIDTH} height="168" viewBox={`0 0 ${WIDTH} 168`}>
+          <defs>
+            <linearGradient id="zr-wallet-island" x2="0" y2="1">
+              <stop stopColor="#9C84EC" />
+              <stop offset="1" stopColor="#6E55C4" />
+            </linearGradient>
+            <linearGradient id="zr-wallet-water" x2="0" y2="1">
+              <stop stopColor="#8A73E0" stopOpacity=".5" />
+              <stop offset="1" stopColor="#8A73E0" stopOpacity=".1" />
+            </linearGradient>
+          </defs>
+          <circle cx="361" cy="54" r="23" fill="#F0A544" />
+          {bars.map((height, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+            <g key={index} transform={`translate(${index * STEP + 2} ${HORIZON})`}>
+              <rect y={-height} width={BAR} height={height} rx={BAR / 2} fill="url(#zr-wallet-island)" />
+              <rect width={BAR} height={height * 0.42} rx={BAR / 2} fill="url(#zr-wallet-water)" />
+            </g>
+          ))}
+        </svg>
+      </span>
       <h2>剩余CV币</h2>
       <p>
         <CoinIcon size={34} />

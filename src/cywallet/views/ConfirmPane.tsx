@@ -2,11 +2,11 @@ import { Button, QRCode } from 'antd';
 import { type ReactNode, useEffect, useState } from 'react';
 import { moveAlong } from '../../base/Components/ContextMenus/moveAlong';
 import { Icon, type IconName } from '../../base/Components/Look/Icon';
-import { Empty, Loading } from '../../base/Components/Look/States';
+import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { displayAmount, isPositiveMoney } from '../../base/Utils/money';
 import { padTwoDigits } from '../../base/Utils/timeText';
 import { WALLET_CHANNEL_LABELS } from '../model/labels';
-import { isRechargeOrderPending, rechargeOrderDiscount } from '../model/order';
+import { isRechargeOrderPending, payableFor, rechargeOrderDiscount } from '../model/order';
 import { tierPrice } from '../model/prices';
 import type { RechargeChannel, RechargeOrder } from '../model/records';
 import { AgreementLink } from './AgreementLink';
@@ -51,7 +51,17 @@ function Body({ vm }: { vm: WalletPageVM }) {
 function Attempt({ vm }: { vm: WalletPageVM }) {
   const { loading, error, order } = vm.recharge;
   if (loading) return <Loading text="正在创建充值订单…" />;
-  if (!error) return order && <Order vm={vm} order={order} />;
+  // One failed look at an order doesn't take its code from whoever is paying.
+  const isPayable = isRechargeOrderPending(order) && vm.isAttemptChosen;
+  if (order && (!error || isPayable)) {
+    return (
+      <>
+        <Order vm={vm} order={order} />
+        {error && <Failed inline message={error.message} />}
+      </>
+    );
+  }
+  if (!error) return null;
   return (
     <Outcome
       icon="alert"
@@ -94,7 +104,7 @@ function Order({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
 function Progress({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
   const isPending = isRechargeOrderPending(order);
   const now = useNow(isPending);
-  const left = Math.max(0, Date.parse(order.expire_at) - now || 0);
+  const left = payableFor(order, now);
   const again = (label: string) => (
     <Button type="primary" onClick={() => vm.orderAnew()}>
       {label}
@@ -118,14 +128,10 @@ function Progress({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
       </Outcome>
     );
   }
-  const seconds = Math.floor(left / 1000);
   const code = order.channel_payload?.code_url;
   return (
     <div className="zr-wallet-pay">
-      <Countdown
-        minutes={padTwoDigits(Math.min(99, Math.floor(seconds / 60)))}
-        seconds={padTwoDigits(seconds % 60)}
-      />
+      <TimeLeft ms={left} />
       {code ? (
         <span className="zr-wallet-qr" role="img" aria-label="付款二维码">
           <QRCode
@@ -142,6 +148,17 @@ function Progress({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
         <PlaceholderQRCode label="二维码不可用" />
       )}
     </div>
+  );
+}
+
+function TimeLeft({ ms }: { ms: number | undefined }) {
+  if (ms === undefined) return <Countdown minutes="--" seconds="--" label="支付剩余时间不可用" />;
+  const seconds = Math.floor(ms / 1000);
+  return (
+    <Countdown
+      minutes={padTwoDigits(Math.min(99, Math.floor(seconds / 60)))}
+      seconds={padTwoDigits(seconds % 60)}
+    />
   );
 }
 

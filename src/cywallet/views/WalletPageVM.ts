@@ -67,6 +67,16 @@ export class WalletPageVM extends ProviderListener {
     return this.overview?.recharge_enabled === true && this.tiers?.recharge_enabled === true;
   }
 
+  /** The attempt that is open is about what is chosen now. */
+  get isAttemptChosen(): boolean {
+    const { intent } = this.recharge;
+    const { selection, channel } = this;
+    if (!selection || intent?.channel !== channel) return false;
+    return selection.kind === 'sku'
+      ? selection.sku.sku_no === intent.skuNo
+      : selection.amount === intent.customAmount;
+  }
+
   readonly load = () =>
     this.reading.run(
       () => Promise.all([this.account.refresh(), this.repository.listRechargeSKUs()]),
@@ -113,14 +123,7 @@ export class WalletPageVM extends ProviderListener {
   retry(): void {
     const { intent, order } = this.recharge;
     if (intent && !order) this.select(intent);
-    const isChosen =
-      intent &&
-      this.selection &&
-      intent.channel === this.channel &&
-      (this.selection.kind === 'sku'
-        ? this.selection.sku.sku_no === intent.skuNo
-        : this.selection.amount === intent.customAmount);
-    if (intent && (!order || isChosen)) this.session.retry();
+    if (intent && (!order || this.isAttemptChosen)) this.session.retry();
     else this.order();
   }
 
