@@ -256,6 +256,25 @@ test('without a microphone a call says why, and a short break of the signalling 
   await expect(view(a)).toBeHidden();
 });
 
+test('whoever has no camera answers a video call by voice', async ({ corvale }) => {
+  const a = await corvale.open('知夏');
+  const b = await corvale.open('南栖');
+  await openChat(a, '南栖');
+  await b.evaluate(() => {
+    const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = (constraints) =>
+      constraints?.video ? Promise.reject(new DOMException('', 'NotFoundError')) : capture(constraints);
+  });
+  await press(a, '视频通话');
+  await press(b, '接听');
+  await talk(a);
+  await talk(b);
+  expect(await sounds(a)).toEqual([true]);
+  await expect(view(a).locator('[data-remote] img')).toBeVisible();
+  await press(b, '挂断');
+  await expect(view(a)).toBeHidden();
+});
+
 test('a friend is called from their profile, and a service that starts anew ends the call', async ({
   corvale,
 }) => {

@@ -63,6 +63,7 @@ export class FakeConference {
   /** Whatever a step has to wait for, by its name. */
   readonly holds = new Map<string, Promise<unknown>>();
   captureFailure?: Error;
+  hasCamera = true;
   events!: ConferenceEvents;
   leavePage = () => {};
 
@@ -74,6 +75,7 @@ export class FakeConference {
     capture: async ({ audio, video }) => {
       await this.step('capture');
       if (this.captureFailure) throw this.captureFailure;
+      if (video && !this.hasCamera) throw Object.assign(new Error('none'), { name: 'NotFoundError' });
       const tracks = [...(audio ? [new FakeTrack('audio')] : []), ...(video ? [new FakeTrack('video')] : [])];
       this.tracks.push(...tracks);
       return new FakeMediaStream(tracks) as unknown as MediaStream;

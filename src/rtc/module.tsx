@@ -83,7 +83,7 @@ function hearResult({ content, channel }: Message): void {
   if (content.contentType !== MessageContentTypeConst.rtcResult) return;
   const { roomID } = content;
   // Without the script there has been no call here, but an invitation may still be on its way.
-  if (calls) withCalls(({ signalling }) => signalling.handleResult(roomID, channel));
+  if (calls) withCalls(({ signalling }) => signalling.handleResult(content, channel));
   else endedRooms.add(roomID);
 }
 

@@ -103,6 +103,13 @@ describe('a room', () => {
     expect(world.log).toEqual(['cancel', 'unpublish', 'leave']);
   });
 
+  it('goes on by voice where there is no camera', async () => {
+    world.hasCamera = false;
+    await connect();
+    const { localStream, videoEnabled } = session.getSnapshot();
+    expect([localStream?.source, videoEnabled]).toEqual([{ audio: 'mic' }, false]);
+  });
+
   it.each([
     ['NotAllowedError', '未获得摄像头或麦克风权限'],
     ['NotFoundError', '未找到可用的摄像头或麦克风'],

@@ -1,15 +1,17 @@
 // @vitest-environment happy-dom
+import type { ReactElement } from 'react';
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import { toast } from '../base/Components/Look/toast';
 import { ZRApp } from '../base/Service/ZRApp';
 import { Channel } from '../im/Channel';
 import { EndedRooms } from './endedRooms';
 import { FakeConference } from './fakeConference';
+import { RTCCallResultContent } from './messages';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
 import { RoomSignalling } from './signalling';
 import { startP2PCall } from './startCall';
-import { hideCallModal } from './views/callModal';
+import { hideCallModal, showCallModal } from './views/callModal';
 import { RoomCommand } from './wire';
 
 const { world } = vi.hoisted(() => ({ world: { current: undefined as unknown as FakeConference } }));
@@ -68,7 +70,13 @@ function invite(name: string, fields: object = {}): Promise<void> {
   const room = { room_id: `${name}-${rooms}`, channel_id: 'friend', channel_type: 1, call_type: 0 };
   return signalling.handleCommand(RoomCommand.invoke, { ...room, inviter: 'friend', ...fields });
 }
+const resultOf = (roomID: string) =>
+  Object.assign(new RTCCallResultContent(9989), { roomID, content: '已拒绝' });
 const inGroup = { channel_id: 'g1', channel_type: 2 };
+const hangUpInView = () => {
+  const [view] = vi.mocked(showCallModal).mock.lastCall!;
+  (view as ReactElement<{ onHangup: () => void }>).props.onHangup();
+};
 const tell = (cmd: string, name: string, participant?: string) =>
   signalling.handleCommand(cmd, { room_id: `${name}-${rooms}`, participant });
 
@@ -152,12 +160,23 @@ test('an unanswered invitation of a group is declined after a minute', async () 
 
 test('the result of a call ends it only in its own chat', async () => {
   await invite('a');
-  await signalling.handleResult(`a-${rooms}`, new Channel('stranger', 1));
+  await signalling.handleResult(resultOf(`a-${rooms}`), new Channel('stranger', 1));
   expect(p2p.status).toBe(P2PCallStatus.Calling);
-  await signalling.handleResult(`a-${rooms}`, new Channel('friend', 1));
+  await signalling.handleResult(resultOf(`a-${rooms}`), new Channel('friend', 1));
   expect(p2p.status).toBe(P2PCallStatus.None);
   await invite('a');
   expect(p2p.status).toBe(P2PCallStatus.None);
+});
+
+it.each([
+  ['refused', () => tell(RoomCommand.ended, 'own', 'friend'), 1],
+  ['given up by the caller', () => hangUpInView(), 0],
+])('a call that was %s is told about %i times, wherever its chat is', async (_, end, times) => {
+  startP2PCall('friend', 0);
+  await settle();
+  await end();
+  await signalling.handleResult(resultOf(`own-${rooms}`), new Channel('friend', 1));
+  expect(told.mock.calls).toEqual(Array(times).fill(['已拒绝']));
 });
 
 test('a failed call tells why until the user closes it, whatever it sets off at the service', async () => {

@@ -1,10 +1,13 @@
+import { toast } from '../base/Components/Look/toast';
 import { ZRApp } from '../base/Service/ZRApp';
 import { noteFocus } from '../base/Utils/noteFocus';
 import { im } from '../im';
 import { Channel } from '../im/Channel';
 import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
+import { calledRooms } from './calledRooms';
 import { ANSWERED_ELSEWHERE_TEXT, CALL_BUSY_TEXT, CallLimit, RTCCallType } from './constants';
 import type { EndedRooms } from './endedRooms';
+import type { RTCCallResultContent } from './messages';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import { RTCApiClient } from './RTCApiClient';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
@@ -45,7 +48,8 @@ export class RoomSignalling {
   }
 
   /** The message that tells how a call went. It ends the call, if it came where the call is held. */
-  async handleResult(roomID: string, channel: Channel): Promise<void> {
+  async handleResult({ roomID, isAnswered, content }: RTCCallResultContent, channel: Channel): Promise<void> {
+    if (calledRooms.delete(roomID) && !isAnswered) toast.info(content);
     const { roomID: groupRoom, channelID, channelType } = this.group.getSnapshot();
     const running =
       roomID === this.p2p.roomID
@@ -165,7 +169,10 @@ export class RoomSignalling {
   }
 
   private showConference(refocus?: () => void): void {
-    const hangUp = () => this.group.leave().catch(showCallError);
+    const hangUp = () => {
+      calledRooms.delete(this.group.getSnapshot().roomID);
+      this.group.leave().catch(showCallError);
+    };
     showCallModal(<ConferenceCallView onHangup={hangUp} />, refocus);
     // The call begins after this step, and until then there is none.
     queueMicrotask(() => this.closeWithGroupCall());

@@ -1,5 +1,6 @@
 import { toast } from '../base/Components/Look/toast';
 import { failureMessage } from '../base/Utils/Failure';
+import { calledRooms } from './calledRooms';
 import { CALL_BUSY_TEXT, type RTCCallType } from './constants';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import { RTCRoomSession } from './room/session';
@@ -41,7 +42,10 @@ export function showP2PCallModal(): void {
       // A call may take the place of one that has failed, whose view is still there.
       key={shownCalls}
       uid={session.fromUID}
-      onHangup={() => session.hangup(true).catch(showCallError)}
+      onHangup={() => {
+        calledRooms.delete(session.roomID);
+        session.hangup(true).catch(showCallError);
+      }}
       onAnswer={() => session.accept()}
     />,
   );

@@ -172,6 +172,10 @@ export class CallMedia {
     try {
       captured = await host.environment.capture(constraints);
     } catch (error) {
+      const { audio, video } = constraints;
+      const lacksDevice = (error as Error | undefined)?.name === 'NotFoundError';
+      // Most desktop computers have no camera; whoever has a microphone can still talk.
+      if (lacksDevice && audio && video && host.current()) return this.capture({ audio });
       throw captureFailure(error);
     }
     if (!host.current()) {
@@ -202,18 +206,18 @@ export class CallMedia {
   private async publishDevices(video: boolean): Promise<void> {
     const mediaStream = await this.capture(callMediaConstraints(video));
     if (!mediaStream) return;
-    const localStream = this.ownStream(mediaStream, video);
+    const localStream = this.ownStream(mediaStream);
     this.localStream = localStream;
     this.host.changed();
     const publication = await this.publish(localStream);
     if (!publication) return;
     this.publication = publication;
-    this.videoEnabled = video && mediaStream.getVideoTracks().length > 0;
+    this.videoEnabled = mediaStream.getVideoTracks().length > 0;
     this.host.changed();
   }
 
-  private ownStream(mediaStream: MediaStream, video: boolean): LocalStream {
-    const source = { audio: 'mic', ...(video && { video: 'camera' }) };
+  private ownStream(mediaStream: MediaStream): LocalStream {
+    const source = { audio: 'mic', ...(mediaStream.getVideoTracks().length && { video: 'camera' }) };
     return { mediaStream, source, attributes: { from: this.host.ownUID } };
   }
 
@@ -247,7 +251,7 @@ export class CallMedia {
   private async addCamera(camera: MediaStream, old: LocalStream, publication: Publication): Promise<void> {
     try {
       const tracks = [...old.mediaStream.getAudioTracks(), ...camera.getVideoTracks()];
-      const localStream = this.ownStream(new MediaStream(tracks), true);
+      const localStream = this.ownStream(new MediaStream(tracks));
       await publication.stop();
       if (!this.host.current()) {
         stopMediaTracks(camera);

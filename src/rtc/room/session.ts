@@ -4,6 +4,7 @@ import { parseJSON, recordOf, textOf } from '../../base/Utils/jsonValues';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
+import { calledRooms } from '../calledRooms';
 import type { LocalStream } from '../conference/port';
 import { CALL_BUSY_TEXT, CallLimit, RTCCallType, withCallTimeout } from '../constants';
 import { RTCApiClient } from '../RTCApiClient';
@@ -161,6 +162,7 @@ export class RTCRoomSession {
       }
       if (!roomID) throw new Error('服务端未返回音视频房间ID');
       this.roomID = roomID;
+      calledRooms.add(roomID);
       this.merge(room);
       this.emit();
       await this.joinWithToken(await this.api.preJoin(roomID), version);
@@ -413,6 +415,7 @@ export class RTCRoomSession {
   private async fail(error: unknown, version: number, fallback: string): Promise<void> {
     if (!this.current(version)) return;
     const told = this.endParticipation().catch(ignore);
+    calledRooms.delete(this.roomID);
     this.sessionVersion += 1;
     this.stopWatchers();
     this.status = RTCRoomStatus.Error;

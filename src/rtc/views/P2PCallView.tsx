@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Icon } from '../../base/Components/Look/Icon';
+import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
 import { useRedraw } from '../../base/Utils/useRedraw';
 import { im } from '../../im';
@@ -48,6 +49,7 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
   const tip = () => {
     // A call that broke off still tells how long it was.
     if (isTalking || (hasFailed && seconds > 0)) return isVideo ? '' : session.formatTime(seconds);
+    if (hasFailed) return '';
     if (isCaller) return '正在等待对方接听...';
     return `${name}邀请你${isVideo ? '视频' : '语音'}通话`;
   };
@@ -73,10 +75,12 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
     >
       <button {...picture(true, '放大我的画面')}>
         <video ref={own.player} autoPlay playsInline muted />
+        <Portrait uid={ZRApp.loginInfo.uid} media={session.localStream?.mediaStream} />
       </button>
       <button {...picture(false, '放大对方画面')} data-remote>
         {/* biome-ignore lint/a11y/useMediaCaption: nobody writes down what is said in a call */}
         <video ref={remote.player} autoPlay playsInline />
+        <Portrait uid={uid} media={session.remoteStream?.mediaStream} />
       </button>
       <div className="zr-p2pcall-veil">
         <CallPeer
@@ -103,6 +107,12 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
       </div>
     </div>
   );
+}
+
+/** In the place of the picture of somebody who has no camera. */
+function Portrait({ uid, media }: { uid: string; media?: MediaStream }) {
+  if (!media || media.getVideoTracks().length) return null;
+  return <img className="zr-p2pcall-portrait" src={ZRApp.shared.avatarUser(uid)} alt="" />;
 }
 
 function usePeerName(uid: string): string {
