@@ -188,6 +188,10 @@ test('people are picked for a new group with a search, and a hasty click makes o
   await confirm.click();
   await expect(page.getByText('稍后再试')).toBeVisible();
   await expect(picker.getByText('已选2位')).toBeVisible();
+  // Whose answer is lost is there, and isn't made twice.
+  corvale.control!.next('POST group/create', 'lose');
+  await confirm.click();
+  await expect(page.getByText('创建群聊失败，请重试')).toBeVisible();
   const { requests } = corvale.control!;
   const asked = () => requests.filter(({ path }) => path === 'group/create').length;
   const before = asked();

@@ -6,6 +6,8 @@ let service: TestService;
 let owner: Peer;
 let asker: Peer;
 let asked: Peer;
+/** With which the one asked the other. */
+let token: string;
 beforeAll(async () => {
   service = await startTestService();
   owner = await service.connect('白榆');
@@ -16,6 +18,7 @@ afterAll(() => service.stop());
 
 const ask = (peer: Peer, to: Peer, vercode: string, remark = '你好') =>
   peer.ask('POST', 'friend/apply', { to_uid: to.uid, remark, vercode });
+const requests = async () => (await asked.ask('GET', 'friend/apply?page_index=1&page_size=999')).body;
 const profile = async (viewer: Peer, of: Peer, query = '') =>
   (await viewer.ask('GET', `users/${of.uid}${query}`)).body;
 
@@ -30,8 +33,7 @@ it('who is found by number can be asked, and only the one who was asked can acce
   const { param } = (await asked.command('friendRequest')).payload;
   expect(param).toMatchObject({ apply_uid: asker.uid, apply_name: '半夏', remark: ' 我是半夏 ' });
   expect((await asked.ask('GET', 'user/reddot/friendApply')).body.count).toBe(1);
-  const { token } = param as { token: string };
-  const requests = async () => (await asked.ask('GET', 'friend/apply?page_index=1&page_size=999')).body;
+  token = (param as { token: string }).token;
   expect(await requests()).toEqual([
     { to_uid: asker.uid, to_name: '半夏', remark: ' 我是半夏 ', status: 0, token },
   ]);
@@ -49,10 +51,6 @@ it('who is found by number can be asked, and only the one who was asked can acce
   expect((await asker.send(asked.uid, 1, '你好')).reason).toBe(1);
   expect((await asked.send(asker.uid, 1, '你好')).reason).toBe(1);
   expect((await requests())[0].status).toBe(1);
-  for (const _again of [1, 2]) {
-    expect((await asked.ask('DELETE', `friend/apply/${asker.uid}`)).status).toBe(200);
-  }
-  expect(await requests()).toEqual([]);
 });
 
 it('a friendship ends for both, and a remark stays as it was typed', async () => {
@@ -60,6 +58,7 @@ it('a friendship ends for both, and a remark stays as it was typed', async () =>
   expect(await profile(asker, asked)).toMatchObject({ remark: ' 陆  沉 ', follow: 1 });
   await asker.ask('DELETE', `friends/${asked.uid}`);
   await asked.command('friendDeleted');
+  expect((await asked.ask('POST', 'friend/sure', { token })).body.msg).toBe('好友申请已失效');
   expect((await profile(asked, asker)).follow).toBe(0);
   // Their chat stays, and from there one can ask again.
   expect((await profile(asked, asker)).vercode).not.toBe('');
@@ -83,6 +82,11 @@ it('a code is good for its owner only, from its group only while that allows fri
   expect((await ask(asker, asked, code)).status).toBe(400);
   await asked.ask('DELETE', `user/blacklist/${asker.uid}`);
   expect((await ask(asker, asked, code)).status).toBe(200);
+  expect(await requests()).toHaveLength(1);
+  for (const _again of [1, 2]) {
+    expect((await asked.ask('DELETE', `friend/apply/${asker.uid}`)).status).toBe(200);
+  }
+  expect(await requests()).toEqual([]);
 });
 
 it('a visitor is known to, and asked without a code by, the one who serves them', async () => {

@@ -158,7 +158,7 @@ it('name, notice and picture are the managers’ to change, and all hear of it',
   ).toContain('夜{0}航');
 });
 
-it('who is on the blacklist neither reads nor writes, until taken off', async () => {
+it('who is on the blacklist neither reads nor writes, until managers allow it', async () => {
   const list = (peer: Peer, what: string, uid: string) =>
     ask(peer, 'POST', `/blacklist/${what}`, { uids: [uid] });
   expect(await list(member, 'add', outsider.uid)).toBe(400);
@@ -167,6 +167,16 @@ it('who is on the blacklist neither reads nor writes, until taken off', async ()
   expect((await outsider.send(no, 2, '?')).reason).toBe(4);
   expect(await ask(outsider, 'GET', '/membersync?version=0')).toBe(400);
   expect(await list(manager, 'remove', outsider.uid)).toBe(200);
+  expect((await outsider.send(no, 2, '!')).reason).toBe(1);
+  // Nor is leaving a way around it.
+  await list(manager, 'add', outsider.uid);
+  await ask(outsider, 'POST', '/exit');
+  for (const [peer, status] of [
+    [member, 400],
+    [manager, 200],
+  ] as const) {
+    expect(await ask(peer, 'POST', '/members', { members: [outsider.uid] })).toBe(status);
+  }
   expect((await outsider.send(no, 2, '!')).reason).toBe(1);
 });
 

@@ -39,8 +39,8 @@ export class ChannelDataSource implements ChannelDataSourceAPI {
     return ZRApp.apiClient.put(`${groupPath(channel)}/members/${encodeURIComponent(uid)}`, fields);
   }
 
-  createChannel(uids: string[]): Promise<{ group_no: string }> {
-    return ZRApp.apiClient.post('group/create', { members: uids });
+  createChannel(uids: string[], requestID: string): Promise<{ group_no: string }> {
+    return ZRApp.apiClient.post('group/create', { members: uids, request_id: requestID });
   }
 
   async groupSaveList(): Promise<ChannelInfo[]> {

@@ -117,7 +117,7 @@ export const friends: Routes = (api, { store, events, clock }) => {
     return {};
   });
 
-  /** Ends the friendship on both sides. */
+  /** Ends the friendship on both sides. Only who asks and is accepted anew gets it back. */
   api.delete<WithUID>('/friends/:uid', async ({ uid, params }) => {
     const other = someoneElse(uid, params.uid).uid;
     for (const [one, friend] of [
@@ -127,6 +127,7 @@ export const friends: Routes = (api, { store, events, clock }) => {
       if (store.relation(one, friend)?.friend) {
         store.changeRelation(one, friend, { friend: 0, is_deleted: 1 });
       }
+      store.applies.delete(`${one}|${friend}`);
     }
     events.command({ uids: [uid, other] }, { from: uid, cmd: 'friendDeleted' });
     updateBoth(uid, other);

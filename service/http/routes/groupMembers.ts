@@ -17,15 +17,21 @@ const NAMED = 3;
 
 /** How people come into groups and leave them. */
 export const groupMembers: Routes = (api, service) => {
-  const { store, chat, clock, events } = service;
+  const { store, chat, clock, events, answers } = service;
 
   const known = (uids: string[]) => {
     if (uids.some((uid) => !store.users.get(uid))) throw new Refusal('用户不存在');
     return uids;
   };
 
-  api.post('/group/create', async ({ uid, body }) => {
-    const others = known(new Fields(body).texts('members')).filter((other) => other !== uid);
+  /** Whoever never heard that the group exists asks again under the same id. Older pages send none. */
+  api.post('/group/create', async (request) => {
+    const create = () => createGroup(request.uid, new Fields(request.body).texts('members'));
+    return new Fields(request.body).has('request_id') ? answers.once(request, create) : create();
+  });
+
+  function createGroup(uid: string, members: string[]): { group_no: string } {
+    const others = known(members).filter((other) => other !== uid);
     if (!others.length) throw new Refusal('请选择联系人');
     refuseStrangers(store, uid, others);
     const group_no = `g_${1_000_000 + store.next()}`;
@@ -38,7 +44,7 @@ export const groupMembers: Routes = (api, service) => {
     join(store, group_no, uid, { role: 1, at: clock.seconds() });
     addMembers(service, group_no, uid, others);
     return { group_no };
-  });
+  }
 
   api.post<WithNo>('/groups/:no/members', async ({ uid, params, body }) => {
     const { group, me } = groupOf(store, uid, params.no);
@@ -46,8 +52,16 @@ export const groupMembers: Routes = (api, service) => {
       (other) => !store.member(params.no, other),
     );
     refuseStrangers(store, uid, others);
-    if (group.invite && !me.role) askManagers(params.no, uid, others);
-    else addMembers(service, params.no, uid, others);
+    if (group.invite && !me.role) {
+      askManagers(params.no, uid, others);
+      return {};
+    }
+    const barred = others.find((other) => store.memberRecord(params.no, other)?.status === 2);
+    if (barred && !me.role) {
+      const { name } = store.users.get(barred)!;
+      throw new Refusal(`“${name}”在群黑名单中，只有群主和管理员可以邀请`);
+    }
+    addMembers(service, params.no, uid, others);
     return {};
   });
 

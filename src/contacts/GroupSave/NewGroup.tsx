@@ -4,10 +4,15 @@ import { toast } from '../../base/Components/Look/toast';
 import type { FinishButtonContext } from '../../base/Components/ViewQueue/ZRViewQueueHeader';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
+import { requestIds } from '../../base/Utils/requestIds';
+
+const newGroupID = requestIds('group');
 
 /** Picks the members of a new group. It stays open, with its choice, until the group exists. */
 export function NewGroup() {
   const uids = useRef<string[]>([]);
+  /** Of these people: whoever asks again because no answer came doesn't get a second group. */
+  const attempt = useRef('');
   const button = useRef<FinishButtonContext>(undefined);
   const creating = useRef(false);
   const isThere = useRef(true);
@@ -27,7 +32,7 @@ export function NewGroup() {
     button.current?.loading(true);
     let created = false;
     try {
-      await ZRApp.dataSource.channelDataSource.createChannel(uids.current);
+      await ZRApp.dataSource.channelDataSource.createChannel(uids.current, attempt.current);
       created = true;
     } catch (failure) {
       toast.error(failureMessage(failure, '创建群聊失败，请重试'));
@@ -44,6 +49,7 @@ export function NewGroup() {
       showFinishButton
       onSelect={(items) => {
         uids.current = items.map(({ id }) => id);
+        attempt.current = newGroupID();
       }}
       onFinishButtonContext={(context) => {
         button.current = context;

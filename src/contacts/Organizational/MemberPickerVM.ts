@@ -4,6 +4,7 @@ import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
+import { requestIds } from '../../base/Utils/requestIds';
 import { SuperGroup } from '../../base/Utils/SuperGroup';
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
@@ -16,6 +17,7 @@ export enum OrganizationalGroupNewAction {
 }
 
 const MOST_MEMBERS = 5000;
+const newGroupID = requestIds('group');
 
 /** Picks contacts, then makes a group of them or adds them to a chat. */
 export class MemberPickerVM extends ProviderListener {
@@ -28,6 +30,8 @@ export class MemberPickerVM extends ProviderListener {
   readonly reading = new LatestRead(() => this.notifyListener());
   submitting = false;
   private candidates: IndexTableItem[] = [];
+  /** Of those who are chosen: whoever asks again because no answer came doesn't get a second group. */
+  private attempt = '';
 
   constructor(
     readonly channel: Channel,
@@ -94,6 +98,7 @@ export class MemberPickerVM extends ProviderListener {
   toggle(person: IndexTableItem): void {
     const shown = this.groups.flatMap(({ people }) => people);
     this.chosen = toggled(this.chosen, shown, person);
+    this.attempt = newGroupID();
     this.notifyListener();
   }
 
@@ -105,7 +110,7 @@ export class MemberPickerVM extends ProviderListener {
     const isNew = this.action === OrganizationalGroupNewAction.createGroup;
     const source = ZRApp.dataSource.channelDataSource;
     try {
-      await (isNew ? source.createChannel(uids) : source.addSubscribers(this.channel, uids));
+      await (isNew ? source.createChannel(uids, this.attempt) : source.addSubscribers(this.channel, uids));
       if (!isNew && this.needsApproval()) toast.success('已发送邀请，等待群主或管理员确认');
       this.submitting = false;
       this.close();

@@ -56,7 +56,8 @@ export interface ChannelDataSourceAPI {
   exitChannel(channel: Channel): Promise<unknown>;
   channelTransferOwner(channel: Channel, uid: string): Promise<unknown>;
   subscriberAttrUpdate(channel: Channel, uid: string, fields: Record<string, unknown>): Promise<unknown>;
-  createChannel(uids: string[]): Promise<{ group_no: string }>;
+  /** Asked again with the same id, it gives the same group. */
+  createChannel(uids: string[], requestID: string): Promise<{ group_no: string }>;
   groupSaveList(): Promise<ChannelInfo[]>;
   removeSubscribers(channel: Channel, uids: string[]): Promise<unknown>;
   addSubscribers(channel: Channel, uids: string[]): Promise<unknown>;
