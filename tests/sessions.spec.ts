@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { logIn as logInElsewhere } from '../service/testing/logIn.ts';
 import { box } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
@@ -80,4 +81,21 @@ test('what was half written at the logout is there after the next login', async 
   await logOut(page);
   await logIn(page, '13800000001');
   await expect(chat).toContainText('[草稿]还没说完');
+});
+
+test('what was half written is there after a login elsewhere has ended two tabs at once', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('知夏');
+  const other = await page.context().newPage();
+  await other.goto(corvale.address);
+  const chat = (tab: Page, name: string) => chats(tab).filter({ hasText: name });
+  await chat(page, '江晚').click();
+  await chat(other, '南栖').click();
+  await box(other).waitFor();
+  await box(page).fill('还没说完');
+  await logInElsewhere(corvale.address, '知夏', 'test-password');
+  for (const tab of [page, other]) await expect(loginForm(tab)).toBeVisible();
+  await logIn(page, '13800000001');
+  await expect(chat(page, '江晚')).toContainText('[草稿]还没说完');
 });

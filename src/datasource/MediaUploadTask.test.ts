@@ -1,7 +1,8 @@
 import type { AxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { APIClient, http } from '../base/Service/APIClient';
-import { TaskStatus } from '../im/api';
+import { im } from '../im';
+import { ConnectStatus, TaskStatus } from '../im/api';
 import { Channel } from '../im/Channel';
 import { Message } from '../im/Message';
 import { MediaMessageContent } from '../im/MessageContent';
@@ -58,7 +59,7 @@ it('sends the file to the address that it was given', async () => {
 it.each([
   ['no address', () => askAddress.mockResolvedValue({})],
   ['a refused address', () => askAddress.mockRejectedValue({ msg: '拒绝', status: 400 })],
-  ['a failed transfer', () => sendFile.mockRejectedValue({ msg: '未知错误' })],
+  ['a refused transfer', () => sendFile.mockRejectedValue({ msg: '文件过大', status: 413 })],
   ['a reply without a path', () => sendFile.mockResolvedValue({ data: {} })],
 ])('fails on %s', async (_, prepare) => {
   prepare();
@@ -66,6 +67,31 @@ it.each([
   await task.start();
   expect(told).toEqual([TaskStatus.fail]);
   expect(content.remoteUrl).toBe('');
+});
+
+it('waits for the connection when nobody answers, and gives up only while there is one', async () => {
+  vi.useFakeTimers();
+  const status = vi.spyOn(im.connectManager, 'status', 'get').mockReturnValue(ConnectStatus.Disconnect);
+  askAddress.mockRejectedValueOnce({ msg: '未知错误' });
+  sendFile.mockRejectedValueOnce({ msg: '未知错误' });
+  const { task, content } = taskFor({ file });
+  const done = task.start();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(askAddress).toHaveBeenCalledTimes(1);
+  status.mockReturnValue(ConnectStatus.Connected);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await done;
+  expect(askAddress).toHaveBeenCalledTimes(3);
+  expect(content.remoteUrl).toBe('chat/1.jpg');
+
+  sendFile.mockRejectedValue({ msg: '未知错误' });
+  const gone = taskFor({ file });
+  gone.task.start();
+  await vi.advanceTimersByTimeAsync(110_000);
+  expect(gone.told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(gone.told).toEqual([TaskStatus.fail]);
+  vi.useRealTimers();
 });
 
 it.each([

@@ -1,14 +1,23 @@
 import { http } from '../base/Service/APIClient';
 import { ZRApp } from '../base/Service/ZRApp';
 import { logFailure } from '../base/Utils/Failure';
-import { MessageTask, TaskStatus } from '../im/api';
+import { im } from '../im';
+import { ConnectStatus, MessageTask, TaskStatus } from '../im/api';
 import type { MediaMessageContent } from '../im/MessageContent';
+import { AGAIN_AFTER_MS, wasUnheard } from './untilHeard';
 
-/** Brings a media message's file to the service and writes its path into the content. */
+/** Two minutes with a connection: then it is something else, such as a file that was deleted meanwhile. */
+const MOST_TRIES = 120_000 / AGAIN_AFTER_MS;
+
+/**
+ * Brings a media message's file to the service and writes its path into the content. Without an answer it is tried
+ * again, once there is a connection.
+ */
 export class MediaUploadTask extends MessageTask {
   private readonly name = randomName();
   private readonly aborter = new AbortController();
   private sent = 0;
+  private isUnheard = false;
 
   async start(): Promise<void> {
     const content = this.message.content as MediaMessageContent;
@@ -18,16 +27,24 @@ export class MediaUploadTask extends MessageTask {
       this.end(remoteUrl ? TaskStatus.success : TaskStatus.fail);
       return;
     }
-    const address = await this.requestAddress(extension || '');
-    if (!address) {
-      this.end(TaskStatus.fail);
-      return;
+    let path = await this.bring(file, extension || '');
+    for (let tries = 1; !path && this.isUnheard && tries < MOST_TRIES; ) {
+      await new Promise((resolve) => setTimeout(resolve, AGAIN_AFTER_MS));
+      if (this.isCancelled()) return;
+      if (im.connectManager.status !== ConnectStatus.Connected) continue;
+      tries += 1;
+      path = await this.bring(file, extension || '');
     }
-    // Cancelled while the address was on its way.
-    if (this.isCancelled()) return;
-    const path = await this.sendFile(address, file);
     if (path && !this.isCancelled()) content.remoteUrl = path;
     this.end(path ? TaskStatus.success : TaskStatus.fail);
+  }
+
+  /** An address is good for one try. */
+  private async bring(file: Blob, extension: string): Promise<string | undefined> {
+    this.isUnheard = false;
+    const address = await this.requestAddress(extension);
+    // Cancelled while the address was on its way.
+    return address && !this.isCancelled() ? this.sendFile(address, file) : undefined;
   }
 
   suspend(): void {}
@@ -60,7 +77,7 @@ export class MediaUploadTask extends MessageTask {
       if (reply?.url) return reply.url;
       console.warn('获取上传地址失败！');
     } catch (failure) {
-      if (!this.isCancelled()) logFailure('获取上传地址失败！', failure);
+      this.failed('获取上传地址失败！', failure);
     }
     return undefined;
   }
@@ -81,9 +98,15 @@ export class MediaUploadTask extends MessageTask {
       if (data?.path) return data.path;
       console.warn('文件上传失败！->', '没有返回文件路径');
     } catch (failure) {
-      if (!this.isCancelled()) logFailure('文件上传失败！->', failure);
+      this.failed('文件上传失败！->', failure);
     }
     return undefined;
+  }
+
+  private failed(text: string, failure: unknown): void {
+    if (this.isCancelled()) return;
+    this.isUnheard = wasUnheard(failure);
+    logFailure(text, failure);
   }
 
   private isCancelled(): boolean {

@@ -117,15 +117,16 @@ it.each([
   const sync = vi.spyOn(im.conversationManager, 'syncExtra').mockResolvedValue();
   vi.spyOn(im.conversationManager, 'getExtra').mockReturnValue(extraOf({ channel: group, version }));
   channels.extraReports.start();
+  // As an older version kept it.
   const place = `${ZRApp.loginInfo.uid}-unsaved-drafts`;
   const kept = { id: 'g1', type: 2, keepMessageSeq: 0, draft: '半句', version: 5 };
   localStorage.setItem(place, JSON.stringify({ [group.getChannelKey()]: kept }));
   listen.mock.calls[0][0](ConnectStatus.Connected);
   await sync.mock.results[0].value;
   await Promise.resolve();
-  expect(localStorage.getItem(place) !== null).toBe(stays);
+  expect(Object.keys(localStorage)).toEqual(stays ? [`${place}:${group.getChannelKey()}`] : []);
   expect(requests).toEqual([]);
-  localStorage.removeItem(place);
+  localStorage.clear();
 });
 
 it('an unread count that the service did not hear is told again, as it is by then', async () => {

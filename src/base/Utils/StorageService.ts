@@ -31,6 +31,17 @@ export class StorageService {
     }
   }
 
+  /** Of what all windows share. */
+  keys(start: string): string[] {
+    let stored: string[] = [];
+    try {
+      stored = Object.keys(storage(false));
+    } catch {
+      // Nothing can be there.
+    }
+    return [...new Set([...stored, ...this.held.keys()])].filter((key) => key.startsWith(start));
+  }
+
   removeItem(key: string, session = false): void {
     this.held.delete(key);
     try {

@@ -134,9 +134,13 @@ export class Conversation
     extra.channel = channel;
     extra.version = before?.version ?? 0;
     const text = this.input?.text();
-    extra.draft = text === this.restored ? (before?.draft ?? '') : (text ?? '');
+    const isTouched = text !== this.restored;
+    extra.draft = (isTouched ? text : before?.draft) ?? '';
     this.restored = text;
-    extra.keepMessageSeq = this.vm.isOpen ? this.seqToKeep() : (before?.keepMessageSeq ?? 0);
+    const keptSeq = before?.keepMessageSeq ?? 0;
+    extra.keepMessageSeq = this.vm.isOpen ? this.seqToKeep() : keptSeq;
+    // All tabs may end together, and another one may be telling what was written there.
+    if (!isTouched && extra.keepMessageSeq === keptSeq) return;
     const saving = ZRApp.dataSource.channelDataSource.conversationExtraUpdate(extra);
     im.conversationManager.setExtra(extra, saving);
   }

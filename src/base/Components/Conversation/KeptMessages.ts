@@ -3,8 +3,7 @@ import { Channel } from '../../../im/Channel';
 import { Message, MessageStatus, Setting } from '../../../im/Message';
 import type { Payload } from '../../../im/wire';
 import { ZRApp } from '../../Service/ZRApp';
-import { parseJSON, recordsOf } from '../../Utils/jsonValues';
-import { StorageService } from '../../Utils/StorageService';
+import { KeptRecords } from '../../Utils/KeptRecords';
 
 interface Kept {
   no: string;
@@ -13,6 +12,8 @@ interface Kept {
   setting: number;
   /** Seconds. */
   at: number;
+  /** Of the client: sorts them. */
+  seq?: number;
   payload: Payload;
 }
 
@@ -20,23 +21,26 @@ const MOST_SECONDS = 7 * 86_400;
 
 /** Messages that the service may not have yet, on this device and by account: pages go without asking. */
 export class KeptMessages {
-  add({ clientMsgNo: no, channel, setting, timestamp, content }: Message): void {
+  private readonly kept = new KeptRecords<Kept>(
+    () => `${ZRApp.loginInfo.uid}-unsent-messages`,
+    ({ no }) => no,
+  );
+
+  add({ clientMsgNo: no, channel, setting, timestamp: at, clientSeq: seq, content }: Message): void {
     const { channelID: id, channelType: type } = channel;
-    const others = this.read().filter((one) => one.no !== no);
     const payload = content.contentObj as Payload;
-    this.write([...others, { no, id, type, setting: setting.toByte(), at: timestamp, payload }]);
+    this.kept.keep({ no, id, type, setting: setting.toByte(), at, seq, payload });
   }
 
-  remove(isGone: (clientMsgNo: string) => boolean): void {
-    const kept = this.read();
-    const left = kept.filter(({ no }) => !isGone(no));
-    if (left.length < kept.length) this.write(left);
+  remove(clientMsgNo: string): void {
+    this.kept.drop(clientMsgNo);
   }
 
   /** As records that have failed, which can be sent again under their own numbers. */
   messages(): Message[] {
     const oldest = Date.now() / 1000 - MOST_SECONDS;
-    const kept = this.read().filter(({ at }) => at > oldest);
+    const kept = this.kept.all().filter(({ at }) => at > oldest);
+    kept.sort((one, other) => (one.seq ?? 0) - (other.seq ?? 0));
     return kept.map(({ no, id, type, setting, at, payload }) => {
       const message = new Message();
       message.header.reddot = true;
@@ -49,19 +53,5 @@ export class KeptMessages {
       message.status = MessageStatus.Fail;
       return message;
     });
-  }
-
-  private read(): Kept[] {
-    const kept = recordsOf(parseJSON(StorageService.shared.getItem(this.place)));
-    return kept.filter(({ no }) => typeof no === 'string') as unknown as Kept[];
-  }
-
-  private write(kept: Kept[]): void {
-    if (kept.length > 0) StorageService.shared.keep(this.place, JSON.stringify(kept));
-    else StorageService.shared.removeItem(this.place);
-  }
-
-  private get place(): string {
-    return `${ZRApp.loginInfo.uid}-unsent-messages`;
   }
 }

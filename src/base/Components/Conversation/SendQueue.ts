@@ -69,7 +69,7 @@ export class SendQueue {
   remove(channel: Channel, clientMsgNos: Set<string>): void {
     const kept = this.entries(channel).filter(({ message }) => !clientMsgNos.has(message.clientMsgNo));
     this.channels.set(channel.getChannelKey(), kept);
-    this.kept.remove((clientMsgNo) => clientMsgNos.has(clientMsgNo));
+    for (const clientMsgNo of clientMsgNos) this.kept.remove(clientMsgNo);
   }
 
   clear(channel: Channel): void {
@@ -91,8 +91,7 @@ export class SendQueue {
       return;
     }
     // Without an answer the service may still not have it.
-    if (reasonCode !== MessageReasonCode.reasonUnknown)
-      this.kept.remove((clientMsgNo) => clientMsgNo === message.clientMsgNo);
+    if (reasonCode !== MessageReasonCode.reasonUnknown) this.kept.remove(message.clientMsgNo);
     const entry = this.entries(message.channel).find((one) => one.message === message);
     if (entry) entry.reasonCode = reasonCode;
   }
