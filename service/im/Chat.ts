@@ -105,6 +105,7 @@ export class Chat implements FrameHandler {
       reason: Reason.success,
       event: this.store.counter,
       gap: missed ? 0 : 1,
+      time: this.clock.now(),
     });
     for (const event of missed ?? []) this.sockets.reply(connection, event);
     this.sockets.admit(connection, uid, session.key);

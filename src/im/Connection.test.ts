@@ -126,11 +126,12 @@ describe('staying open', () => {
     expect(names()).toEqual([]);
   });
 
-  it('begins anew at once when the network is back', () => {
+  it('begins anew at once when the network has changed, and goes by the clock of the service', () => {
     service.networkBack();
     expect(service.sockets).toHaveLength(2);
-    service.socket.admit({ event: 7 });
+    service.socket.admit({ event: 7, time: Date.now() - 300_000 });
     expect(names()).toEqual([Connecting, Connected]);
+    expect(client.connectManager.now()).toBe(Date.now() - 300_000);
   });
 
   it('waits longer after each failure, but never much', async () => {

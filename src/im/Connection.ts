@@ -49,6 +49,8 @@ export class Connection implements ConnectManager {
   private heard = false;
   private eventsOf = '';
   private lastEvent?: number;
+  /** Milliseconds by which the service's clock is ahead of the computer's. */
+  private clockAhead = 0;
   private catchingUp?: { done: Promise<void>; end: () => void };
 
   constructor(
@@ -57,8 +59,9 @@ export class Connection implements ConnectManager {
     private readonly environment: Environment,
     private readonly user: ConnectionUser,
   ) {
-    environment.watchOnline(() => {
-      // The old socket belongs to a network that is gone, even if it doesn't know yet.
+    environment.watchNetwork(() => {
+      // The old socket belongs to a network that is gone, even if it doesn't know yet. Without another one this fails
+      // at once, and the user is told.
       if (this.login) this.begin();
     });
   }
@@ -99,6 +102,10 @@ export class Connection implements ConnectManager {
   /** Settles when everything missed before the last reconnect has been handed on. */
   async caughtUp(): Promise<void> {
     await this.catchingUp?.done;
+  }
+
+  now(): number {
+    return Date.now() + this.clockAhead;
   }
 
   private begin(): void {
@@ -190,8 +197,9 @@ export class Connection implements ConnectManager {
     else if (frame.t === 'connack' || frame.t === 'disconnect') this.turnedAway(frame.reason);
   }
 
-  private admitted({ event, gap }: ConnectAckFrame): void {
+  private admitted({ event, gap, time }: ConnectAckFrame): void {
     this.failures = 0;
+    if (time) this.clockAhead = time - Date.now();
     const resumed = this.lastEvent;
     const lost = resumed !== undefined && (gap === 1 || event < resumed);
     // What was missed is still to come after a resume, so its events must not count as handled yet.

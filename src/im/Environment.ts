@@ -11,14 +11,16 @@ export interface Socket {
 /** What differs between a page, a script in Node and a test. Timers are always the global ones. */
 export interface Environment {
   openSocket(address: string): Socket;
-  /** Calls back whenever the machine has a network again. */
-  watchOnline(listener: () => void): void;
+  /** Calls back whenever the machine's network has gone, or is there again. */
+  watchNetwork(listener: () => void): void;
 }
 
 export const pageEnvironment: Environment = {
   openSocket: (address) => new WebSocket(address) as unknown as Socket,
-  watchOnline: (listener) => {
-    // Node has no such event.
-    if (typeof addEventListener === 'function') addEventListener('online', listener);
+  watchNetwork: (listener) => {
+    // Node has no such events.
+    if (typeof addEventListener !== 'function') return;
+    addEventListener('online', listener);
+    addEventListener('offline', listener);
   },
 };

@@ -65,6 +65,8 @@ export type ConnectStatusListener = (status: ConnectStatus, reasonCode?: number)
 
 export interface ConnectManager {
   readonly status: ConnectStatus;
+  /** Milliseconds by the service's clock, which the times of messages go by: the computer's may be wrong. */
+  now(): number;
   connect(): void;
   disconnect(): void;
   /** Told of each real change once, and again at every reopening; never on adding. */

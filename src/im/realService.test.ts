@@ -35,7 +35,7 @@ class Person {
       this.socket = new WebSocket(at);
       return this.socket as unknown as Socket;
     },
-    watchOnline: (listener) => {
+    watchNetwork: (listener) => {
       this.networkBack = listener;
     },
   });

@@ -150,6 +150,8 @@ export interface ConnectAckFrame {
   event: number;
   /** 1 when the events after `resume` are no longer held, so that the client must sync everything anew. */
   gap: number;
+  /** Milliseconds by the service's clock; absent in a refusal. */
+  time?: number;
 }
 
 export interface SendAckFrame {

@@ -14,7 +14,7 @@ import { type Chat, coming, host, Person, staying } from './Person.ts';
 export class LightPerson extends Person {
   private readonly client = new IMClient({
     openSocket: (address) => new WebSocket(address) as unknown as Socket,
-    watchOnline: () => {},
+    watchNetwork: () => {},
   });
   private readonly seen: Message[] = [];
   private readonly sent: Message[] = [];

@@ -12,5 +12,5 @@ export function canRevoke({ messageID, channel, send, timestamp }: MenuMessage):
     if (role === GroupRole.owner || role === GroupRole.manager) return true;
   }
   const { revokeSecond } = ZRApp.remoteConfig;
-  return send && (revokeSecond <= 0 || Date.now() / 1000 - timestamp <= revokeSecond);
+  return send && (revokeSecond <= 0 || im.connectManager.now() / 1000 - timestamp <= revokeSecond);
 }

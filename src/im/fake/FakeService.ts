@@ -57,7 +57,7 @@ export class FakeService {
       this.sockets.push(socket);
       return socket;
     },
-    watchOnline: (listener) => {
+    watchNetwork: (listener) => {
       this.online = listener;
     },
   };

@@ -197,6 +197,16 @@ describe('pages', () => {
     expect(seqs()).toEqual(range(972, 1501));
   });
 
+  it('of a chat that is read further up end where the list has become long enough', async () => {
+    await asked[0]!.answer(range(1, 30));
+    vm.isNearEnd = false;
+    for (const seq of range(31, 1630)) arrive(seq);
+    expect(seqs()).toEqual(range(1, 1500));
+    expect([vm.pullupHasMore, vm.read.unreadCount]).toEqual([true, 1600]);
+    vm.pullupMessages();
+    expect(asked[1]!.options).toMatchObject({ startMessageSeq: 1500, pullMode: 1 });
+  });
+
   it('are asked for again after a failure', async () => {
     await asked[0]!.fail();
     expect(vm.failure).toBe('服务正在升级');

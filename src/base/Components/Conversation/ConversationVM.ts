@@ -30,7 +30,7 @@ import { SendQueue } from './SendQueue';
 const PAUSE_AFTER_FAILURE_MS = 2000;
 /** A message that the service has told of is here by then, if it comes at all. */
 const ARRIVAL_MS = 2000;
-/** Where a chat that stays open all day stops growing, and what it keeps then. */
+/** Where a chat that stays open all day stops growing, and what it keeps then at its end. */
 const MOST_ROWS = 1500;
 const KEPT_ROWS = 500;
 /** Rows out of sight that are drawn in one go, after those in sight. */
@@ -367,6 +367,8 @@ export class ConversationVM extends ProviderListener {
   private appendMessage(row: MessageWrap): void {
     const isJustWritten = row.status === MessageStatus.Wait;
     const follows = isJustWritten || this.isNearEnd;
+    // Whoever reads further up gets what comes as a page, like everything else below.
+    if (!follows && this.pages.rows.length >= MOST_ROWS) this.pages.leaveEnd();
     const isShown = this.pages.add(row);
     this.announces = true;
     if (follows && !this.editOn && this.pages.rows.length > MOST_ROWS) this.pages.keepNewest(KEPT_ROWS);

@@ -137,6 +137,12 @@ export class MessagePages {
     this.hasOlder = first.messageSeq > 1;
   }
 
+  /** What comes from now on belongs to a newer page, and so does what is on its way out. */
+  leaveEnd(): void {
+    this.hasNewer = true;
+    this.rows = this.rows.filter(({ status }) => status !== MessageStatus.Wait);
+  }
+
   /** All messages up to now were cleared; an answer on its way still holds them. */
   clear(): void {
     this.latest += 1;
