@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { Clock } from '../Clock.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, TEST_PASSWORD, type TestService } from '../testing/startTestService.ts';
+import { SmsCodes } from './SmsCodes.ts';
 
 let service: TestService;
 let guest: Peer;
@@ -78,6 +80,22 @@ describe('a code by SMS', () => {
     await ask();
     expect((await guest.ask('POST', 'user/login', sms(phone, service.codeOf(phone)))).body.name).toBe('白榆');
   });
+});
+
+it('codes that somebody else asks for and guesses at leave the owner’s alone', () => {
+  const sent: string[] = [];
+  const codes = new SmsCodes(new Clock(), (_phone, code) => sent.push(code));
+  const issue = (ip: string) => codes.issue('1', ip, 'login');
+  issue('owner');
+  for (let count = 0; count < 10; count += 1) issue('other');
+  expect(() => issue('other')).toThrow('尝试次数过多');
+  for (let count = 0; count < 6; count += 1) {
+    expect(() => codes.check('1', 'other', 'login', 'x')).toThrow(/不正确|已失效/);
+  }
+  codes.check('1', 'owner', 'login', sent[0]!);
+  issue('owner');
+  for (let count = 0; count < 188; count += 1) issue(`other ${count}`);
+  expect(() => issue('one more')).toThrow('尝试次数过多');
 });
 
 it('pages of others can’t try passwords at this service', async () => {

@@ -32,6 +32,9 @@ const CORS = {
   'access-control-max-age': '86400',
 };
 
+/** A large file takes long on a slow line, but a request that never ends would be kept for ever. */
+const SLOWEST_REQUEST_MS = 3_600_000;
+
 export const JSON_TYPE = 'application/json; charset=utf-8';
 
 export const lastWords = { config: { lastWords: true } };
@@ -39,7 +42,11 @@ export const lastWords = { config: { lastWords: true } };
 export type Routes = (api: FastifyInstance, service: Service) => void;
 
 export function createServer(service: Service, families: Routes[], control?: Control): FastifyInstance {
-  const app = Fastify({ routerOptions: { maxParamLength: 500 }, forceCloseConnections: true });
+  const app = Fastify({
+    routerOptions: { maxParamLength: 500 },
+    forceCloseConnections: true,
+    requestTimeout: SLOWEST_REQUEST_MS,
+  });
 
   app.removeContentTypeParser('application/json');
   app.addContentTypeParser('application/json', { parseAs: 'string' }, ({ uid }, body, done) => {

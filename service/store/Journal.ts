@@ -27,6 +27,8 @@ const PIECE_BYTES = 16_000_000;
 export class Journal {
   private file = -1;
   private changes: string[] = [];
+  /** The counter as the file has it. */
+  private kept = 0;
   /** Characters of all changes since the start. */
   added = 0;
   /** While a whole state is being built, only the snapshot after it counts. */
@@ -78,6 +80,7 @@ export class Journal {
   }
 
   open(): void {
+    this.kept = this.counter();
     this.file = openSync(this.path, 'a', 0o600);
   }
 
@@ -94,11 +97,14 @@ export class Journal {
 
   /** Called before anything leaves the service: replies, acknowledgements and events alike. */
   flush(): void {
-    if (!this.changes.length && !this.unwritten) return;
+    // Also a counter that moved without a change may be told, and must never come again.
+    const hasMoved = this.counter() !== this.kept;
+    if (!this.changes.length && !hasMoved && !this.unwritten) return;
     // What goes into a deleted file is kept by nobody.
     if (fstatSync(this.file).nlink === 0) throw new Error(`${this.path} was deleted`);
-    const line = this.changes.length ? `[${this.counter()},[${this.changes.join(',')}]]\n` : '';
+    const line = this.changes.length || hasMoved ? `[${this.counter()},[${this.changes.join(',')}]]\n` : '';
     this.changes = [];
+    this.kept = this.counter();
     const bytes = this.unwritten ? Buffer.concat([this.unwritten, Buffer.from(line)]) : Buffer.from(line);
     let written = 0;
     try {

@@ -98,6 +98,13 @@ it('drops a line that a crash cut off, and goes on after it', () => {
   expect(readFileSync(file, 'utf8').split('\n')).toHaveLength(3);
 });
 
+it('never counts anew from behind a number that it has told', () => {
+  const killed = new Store(folder);
+  const told = killed.next();
+  killed.flush();
+  expect(new Store(folder).next()).toBeGreaterThan(told);
+});
+
 it('keeps rows of tables that it doesn’t know, and hands them to whoever asks later', () => {
   const newer = new Store(folder);
   newer.table<{ n: number }>('future').put('a', { n: 1 });

@@ -57,10 +57,10 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
       return logIn(await authenticate(ip, fields.text('username'), fields.text('password')), deviceID);
     }
     const phone = phoneOf(fields);
-    codes.check(phone, 'login', fields.text('code'));
+    codes.check(phone, ip, 'login', fields.text('code'));
     const user = store.userByPhone(phone);
     if (!user) throw new Refusal(NO_ACCOUNT);
-    codes.use(phone, 'login');
+    codes.use(phone, ip, 'login');
     return logIn(user, deviceID);
   });
 
@@ -71,14 +71,14 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
     return {};
   });
 
-  api.post('/user/register', open, async ({ body }) => {
+  api.post('/user/register', open, async ({ body, ip }) => {
     const fields = new Fields(body);
     const phone = phoneOf(fields);
     const password = newPassword(fields.text('password'));
-    codes.check(phone, 'login', fields.text('code'));
+    codes.check(phone, ip, 'login', fields.text('code'));
     const hash = await hashPassword(password);
     if (store.userByPhone(phone)) throw new Refusal('该手机号已注册，请直接登录');
-    codes.use(phone, 'login');
+    codes.use(phone, ip, 'login');
     const uid = `u_${randomBytes(8).toString('hex')}`;
     const user = store.users.put(uid, {
       uid,
@@ -97,23 +97,23 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
   });
 
   // A code for a number without an account is sent all the same: it serves for registering.
-  api.post('/user/sms/logincode', open, async ({ body }) => {
+  api.post('/user/sms/logincode', open, async ({ body, ip }) => {
     const phone = phoneOf(new Fields(body));
-    codes.issue(phone, 'login');
+    codes.issue(phone, ip, 'login');
     return { exist: store.userByPhone(phone) ? 1 : 0 };
   });
 
-  api.post('/user/sms/registercode', open, async ({ body }) => {
+  api.post('/user/sms/registercode', open, async ({ body, ip }) => {
     const phone = phoneOf(new Fields(body));
     if (store.userByPhone(phone)) return { exist: 1 };
-    codes.issue(phone, 'login');
+    codes.issue(phone, ip, 'login');
     return { exist: 0 };
   });
 
-  api.post('/user/sms/forgetpwd', open, async ({ body }) => {
+  api.post('/user/sms/forgetpwd', open, async ({ body, ip }) => {
     const phone = phoneOf(new Fields(body));
     if (!store.userByPhone(phone)) throw new Refusal('该手机号未注册');
-    codes.issue(phone, 'reset');
+    codes.issue(phone, ip, 'reset');
     return {};
   });
 
@@ -121,10 +121,10 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
     const fields = new Fields(body);
     const phone = phoneOf(fields);
     const password = newPassword(fields.text('pwd'));
-    codes.check(phone, 'reset', fields.text('code'));
+    codes.check(phone, ip, 'reset', fields.text('code'));
     const user = store.userByPhone(phone);
     if (!user) throw new Refusal(NO_ACCOUNT);
-    codes.use(phone, 'reset');
+    codes.use(phone, ip, 'reset');
     store.users.patch(user.uid, { password: await hashPassword(password) });
     passwordTries.clear(`${user.uid} ${ip}`);
     accountTries.clear(user.uid);

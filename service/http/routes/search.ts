@@ -6,6 +6,7 @@ import { chatIn } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { hitsOf, mark } from '../searchMarks.ts';
 import type { Routes } from '../server.ts';
+import { takeTurns } from '../takeTurns.ts';
 
 const LARGEST_PAGE = 100;
 /** Where a message has its words. In all others, such as pictures, nobody could see what was found. */
@@ -30,10 +31,20 @@ export const search: Routes = (api, { store }) => {
     if (!hits && !chat) return { friends: [], groups: [], messages: [] };
 
     const chats = chat ? [chat] : [...store.chatsOf(uid)].filter((one) => store.takesPart(uid, one));
-    const messages = chats
-      .flatMap((one) => messagesIn(uid, one, Array.isArray(types) ? types : [], hits))
-      .sort(({ message: a }, { message: b }) => b.at - a.at || (a.id < b.id ? 1 : -1))
-      .slice(start, start + limit)
+    const wanted = Array.isArray(types) ? types : [];
+    let found: Found[] = [];
+    for (const one of chats) {
+      for (const message of store.messagesOf(one).slice(hiddenUpTo(store, uid, one))) {
+        const others = takeTurns();
+        if (others) await others;
+        const hit = find(uid, message, wanted, hits);
+        if (hit) found.push(hit);
+        // Sorting all hits at once would hold everybody up, too.
+        if (found.length > 2 * (start + limit) + 1_000) found = newest(found, start + limit);
+      }
+    }
+    const messages = newest(found, start + limit)
+      .slice(start)
       .map(({ message, payload }) => ({
         message_idstr: message.id,
         message_seq: message.seq,
@@ -55,17 +66,14 @@ export const search: Routes = (api, { store }) => {
     return { friends: byName(friends), groups: byName(groups), messages };
   });
 
-  function messagesIn(uid: string, channel: string, types: unknown[], hits?: RegExp): Found[] {
-    const readable = store.messagesOf(channel).slice(hiddenUpTo(store, uid, channel));
-    return readable.flatMap((message) => {
-      const { revoke, content_edit: payload = message.payload } = store.extras.get(message.id) ?? {};
-      if (revoke || (types.length && !types.includes(payload.type))) return [];
-      const field = WORDS[payload.type] ?? '';
-      const words = payload[field];
-      const marked = typeof words === 'string' ? mark(words, hits) : undefined;
-      if ((hits && marked === undefined) || isDeleted(store, uid, message)) return [];
-      return { message, payload: marked === undefined ? payload : { ...payload, [field]: marked } };
-    });
+  function find(uid: string, message: StoredMessage, types: unknown[], hits?: RegExp): Found | undefined {
+    const { revoke, content_edit: payload = message.payload } = store.extras.get(message.id) ?? {};
+    if (revoke || (types.length && !types.includes(payload.type))) return undefined;
+    const field = WORDS[payload.type] ?? '';
+    const words = payload[field];
+    const marked = typeof words === 'string' ? mark(words, hits) : undefined;
+    if ((hits && marked === undefined) || isDeleted(store, uid, message)) return undefined;
+    return { message, payload: marked === undefined ? payload : { ...payload, [field]: marked } };
   }
 
   function channelOf(uid: string, channel: string) {
@@ -81,6 +89,12 @@ export const search: Routes = (api, { store }) => {
     };
   }
 };
+
+function newest(found: Found[], count: number): Found[] {
+  return found
+    .sort(({ message: a }, { message: b }) => b.at - a.at || (a.id < b.id ? 1 : -1))
+    .slice(0, count);
+}
 
 /** The channel with marks in its names, if one of them is a hit. */
 function named<T extends { channel_name: string; channel_remark: string }>(channel: T, hits: RegExp): T[] {

@@ -1,0 +1,20 @@
+const PORTION_MS = 20;
+
+let began = 0;
+let next: Promise<void> | undefined;
+
+/**
+ * Called again and again by work that takes long, and waited for: after 20 ms everybody else has their turn.
+ * All such work shares these 20 ms, so that several searches hold nobody up for longer than one.
+ */
+export function takeTurns(): Promise<void> | undefined {
+  if (performance.now() - began < PORTION_MS) return undefined;
+  next ??= new Promise((resolve) => {
+    setImmediate(() => {
+      began = performance.now();
+      next = undefined;
+      resolve();
+    });
+  });
+  return next;
+}
