@@ -1,13 +1,14 @@
 import { desktopConfig, updateFeedOf } from './core/confing.ts';
 
 /** What the packager is told. Paths are those of this folder. */
-export function installerConfig(updateServer: string, day = new Date()) {
+export function installerConfig(updateServer: string, version: string, day = new Date()) {
   const today = day.toISOString().slice(0, 10).replaceAll('-', '');
   return {
     appId: desktopConfig.appId,
     productName: desktopConfig.name,
-    // The packager names the folder of downloaded updates after it: "@parvexweb-updater".
-    extraMetadata: { name: '@parvexweb' },
+    // Page and program are one release; the program's own file names none. The packager names the folder of
+    // downloaded updates after `name`: "@parvexweb-updater".
+    extraMetadata: { name: '@parvexweb', version },
     directories: { output: 'dist/installers' },
     files: ['package.json', 'resources/**', 'dist/shell/**', 'dist/build/**'],
     icon: 'resources/icon.png',
@@ -18,6 +19,8 @@ export function installerConfig(updateServer: string, day = new Date()) {
       enableNodeOptionsEnvironmentVariable: false,
       enableNodeCliInspectArguments: false,
       onlyLoadAppFromAsar: true,
+      // Apple's processors start nothing unsigned, and setting the fuses breaks the runtime's own signature.
+      resetAdHocDarwinSignature: true,
     },
     // With a server, the release descriptions that installed programs look for are written beside the installers.
     publish: updateServer ? { provider: 'generic', url: updateFeedOf(updateServer) } : null,
@@ -29,7 +32,7 @@ export function installerConfig(updateServer: string, day = new Date()) {
     },
     mac: {
       // Updates come as the archive, people download the disk image.
-      target: ['dmg', 'zip'],
+      target: ['dmg', 'zip'].map((target) => ({ target, arch: 'universal' })),
       category: 'public.app-category.social-networking',
       entitlements: 'resources/mac/entitlements.mac.plist',
       entitlementsInherit: 'resources/mac/entitlements.mac.plist',

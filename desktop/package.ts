@@ -22,9 +22,7 @@ if (!updateServer)
 
 const configFile = join(root, 'dist/installers.json');
 const { version } = JSON.parse(readFileSync(join(root, '../package.json'), 'utf8'));
-// Page and program are one release; the program's own file names none.
-const config = { ...installerConfig(updateServer), extraMetadata: { version } };
-writeFileSync(configFile, JSON.stringify(config, null, 2));
+writeFileSync(configFile, JSON.stringify(installerConfig(updateServer, version), null, 2));
 if (!run(`npx --yes electron-builder@26.18.1 --config "${configFile}" --publish never`)) {
   stop(
     'No installers were made. The packager fetches the desktop runtime and its own tools: without access to them, name a server that has them in ELECTRON_MIRROR and ELECTRON_BUILDER_BINARIES_MIRROR.',

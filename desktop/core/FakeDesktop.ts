@@ -205,6 +205,7 @@ export class FakeDesktop {
       close: () => this.closeWindow(),
       destroy: () => this.windowCloses(),
       show: () => Object.assign(window, { visible: true, focused: true }),
+      showInactive: () => Object.assign(window, { visible: true }),
       hide: () => Object.assign(window, { visible: false, focused: false }),
       isVisible: () => window.visible,
       isFocused: () => window.focused,

@@ -61,6 +61,16 @@ describe('closing the window', () => {
   });
 });
 
+test.each([
+  ['a notification that is pressed', true],
+  ['a call', false],
+])('%s brings the hidden window back, with the focus: %s', (_, withFocus) => {
+  const desktop = start('win32');
+  desktop.closeWindow();
+  desktop.send('show-window', [withFocus]);
+  expect(desktop.window).toMatchObject({ visible: true, focused: withFocus });
+});
+
 test('activating shows the window that is there', () => {
   const desktop = start('darwin');
   desktop.closeWindow();

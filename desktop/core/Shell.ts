@@ -145,6 +145,10 @@ export class Shell {
       'screenshots-start': () => this.screenshots.start(this.window),
       'conversation-anager-unread-count': (unread) =>
         this.tray.updateTray(unread, unread > 0 && this.ports.platform !== 'darwin'),
+      'show-window': (withFocus) => {
+        if (withFocus) this.showWindow();
+        else if (!this.window?.isVisible()) this.window?.showInactive();
+      },
       'get-media-access-status': (type) => getMediaAccessStatus(this.ports, type),
       'restart-app': () => this.quitting.restart(),
       'check-update': update.check,

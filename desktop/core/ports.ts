@@ -72,6 +72,8 @@ export interface MainWindow {
   destroy(): void;
   /** In front and with the focus. */
   show(): void;
+  /** In sight, while the focus stays where it is. */
+  showInactive(): void;
   hide(): void;
   /** Neither hidden nor minimized. */
   isVisible(): boolean;

@@ -53,6 +53,10 @@ export function openMainWindow(
       window.show();
       window.focus();
     },
+    showInactive() {
+      window.showInactive();
+      if (window.isMinimized()) window.restore();
+    },
     hide: () => window.hide(),
     isVisible: () => window.isVisible() && !window.isMinimized(),
     isFocused: () => window.isFocused(),

@@ -1,4 +1,5 @@
 import { toast } from '../base/Components/Look/toast';
+import { showWindow } from '../base/Service/shellBridge';
 import { ZRApp } from '../base/Service/ZRApp';
 import { noteFocus } from '../base/Utils/noteFocus';
 import { im } from '../im';
@@ -122,7 +123,11 @@ export class RoomSignalling {
         const { channel_id: other } = param;
         this.p2p.setupCall(other && other !== ownUID ? other : inviter, callType!, false, param);
         showP2PCallModal();
-      } else if (this.group.prepareIncoming(param)) this.showConferenceInvite();
+        showWindow(false);
+      } else if (this.group.prepareIncoming(param)) {
+        this.showConferenceInvite();
+        showWindow(false);
+      }
     } finally {
       if (this.pendingInvitation === roomID) this.pendingInvitation = '';
     }

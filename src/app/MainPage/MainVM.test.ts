@@ -124,6 +124,7 @@ test('an unanswered version check changes nothing', async () => {
 });
 
 test('the shell downloads an update at once and installs it when the user agrees', () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   const sent: string[] = [];
   const listeners = new Map<string, (event: unknown, payload?: unknown) => void>();
   window.poweredByShell = true;
@@ -143,6 +144,10 @@ test('the shell downloads an update at once and installs it when the user agrees
   expect(dialog()).toEqual([true, false, 0, false]);
   says('download-progress', 40);
   expect(dialog()).toEqual([true, true, 40, false]);
+  says('update-error', new Error('net::ERR_CONNECTION_RESET'));
+  expect(dialog()).toEqual([true, false, 40, false]);
+  expect(toast.error).toHaveBeenCalledWith('更新失败，请稍后重试');
+  says('download-progress', 80);
   says('update-downloaded', { version: '1.0.9', releaseNotes: '更快' });
   expect(dialog()).toEqual([true, true, 100, true]);
   vm.installUpdate();

@@ -148,7 +148,16 @@ export class MainVM extends ProviderListener {
   appUpdateInit(): void {
     const shell = shellIPC();
     if (!shell) return;
-    shell.on('update-error', (_, error) => logFailure('更新失败', error));
+    const hideProgress = () => {
+      this.showAppUpdate = false;
+      this.showAppUpdateOperation = false;
+      this.notifyListener();
+    };
+    shell.on('update-error', (_, error) => {
+      logFailure('更新失败', error);
+      hideProgress();
+      toast.error('更新失败，请稍后重试');
+    });
     shell.on('update-available', (_, release) => {
       // The download starts by itself; installing it is left to the user.
       shell.send('update-app');
@@ -169,9 +178,7 @@ export class MainVM extends ProviderListener {
       this.notifyListener();
     });
     shell.on('update-not-available', () => {
-      this.showAppUpdate = false;
-      this.showAppUpdateOperation = false;
-      this.notifyListener();
+      hideProgress();
       toast.success('已经是最新版本');
     });
   }

@@ -6,6 +6,7 @@ import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
 import { formatConversationDigest } from '../Utils/conversationDigest';
 import { hidesContent } from './ChatPwdLock';
 import { ProhibitwordsService } from './ProhibitwordsService';
+import { showWindow } from './shellBridge';
 import { ZRApp } from './ZRApp';
 
 const SHOWN_MS = 5000;
@@ -62,7 +63,7 @@ export class Notifications {
     notification.onclose = () => console.log('通知关闭');
     notification.onclick = () => {
       notification.close();
-      window.focus();
+      showWindow(true);
       ZRApp.endpoints.showConversation(channel);
     };
     this.shown = notification;

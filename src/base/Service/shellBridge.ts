@@ -17,3 +17,9 @@ export function poweredByShell(): boolean {
 export function shellIPC(): ShellIPC | undefined {
   return poweredByShell() ? window.ipc : undefined;
 }
+
+/** Something here wants to be seen. A browser can only give the focus to a window that is in sight. */
+export function showWindow(withFocus: boolean): void {
+  if (withFocus) window.focus();
+  shellIPC()?.send('show-window', withFocus);
+}

@@ -41,6 +41,8 @@ export const shellChannels = {
   'screenshots-ok': on<[screenshot: Screenshot]>(),
   'conversation-anager-unread-count': send<[unread: number]>(),
   'show-conversations': on<[]>(),
+  /** Brings a window back that was put away; without the focus where the user may be at work elsewhere. */
+  'show-window': send<[withFocus: boolean]>(),
   'check-update': send<[]>(),
   'update-available': on<[release: ReleaseInfo]>(),
   'update-not-available': on<[release: ReleaseInfo]>(),
