@@ -15,7 +15,7 @@ import type {
 } from '../../core/records/finance';
 import { subscribeHallGroupChanges } from '../../core/signals';
 import { defaultFinanceRange, validateFinanceQuery } from '../periods';
-import { isAccessLoss } from '../settlement/access';
+import { isAccessLoss, untilKnown } from '../settlement/access';
 import { financeReportErrorText, lastPageOf } from './reportView';
 
 /** What the report asks for. */
@@ -42,6 +42,7 @@ export type FinanceRepository = Pick<
 >;
 
 const LIMIT = 20;
+const TOO_MANY_HALLS = '厅列表数量超出当前查询范围，请缩小选择后重试';
 
 function startingFilters(): FinanceFilters {
   const range = defaultFinanceRange();
@@ -73,6 +74,7 @@ export class FinanceReportVM extends ProviderListener {
   readonly reportRead = new LatestRead(() => this.changed());
   readonly overviewRead = new LatestRead(() => this.changed());
   readonly exportRead = new LatestRead(() => this.changed());
+  private readonly accessRead = new LatestRead();
 
   /** After a lost right nothing loads until the user asks for it. */
   private blocked = false;
@@ -81,6 +83,7 @@ export class FinanceReportVM extends ProviderListener {
   private overviewKey = '';
   private told = '';
   private stopListening?: () => void;
+  private stopChecking?: () => void;
 
   constructor(
     private readonly repository: FinanceRepository,
@@ -96,15 +99,18 @@ export class FinanceReportVM extends ProviderListener {
 
   override didMount(): void {
     this.stopListening = subscribeHallGroupChanges((groupNo, sections) => {
-      if (sections.includes('permissions') && this.halls.some((hall) => hall.group_no === groupNo))
-        this.loseAccess('权限已变更，已清除当前人民币统计并重新验证可访问厅。');
+      if (!sections.includes('permissions') || !this.halls.some((hall) => hall.group_no === groupNo)) return;
+      this.stopChecking?.();
+      this.stopChecking = untilKnown(this.checkAccess);
     });
     void this.loadHalls();
   }
 
   override didUnMount(): void {
     this.stopListening?.();
-    for (const read of [this.hallsRead, this.reportRead, this.overviewRead, this.exportRead]) read.drop();
+    this.stopChecking?.();
+    for (const read of [this.hallsRead, this.reportRead, this.overviewRead, this.exportRead, this.accessRead])
+      read.drop();
   }
 
   /** With one hall the overview shows that hall's own report. */
@@ -122,7 +128,7 @@ export class FinanceReportVM extends ProviderListener {
 
   readonly loadHalls = async () => {
     await this.hallsRead.run(
-      () => listHalls(this.repository, this.scope, '厅列表数量超出当前查询范围，请缩小选择后重试'),
+      () => listHalls(this.repository, this.scope, TOO_MANY_HALLS),
       (halls) => {
         // A page that was come back to stays the one that is asked for.
         this.invalidate({ keepPage: true });
@@ -292,6 +298,26 @@ export class FinanceReportVM extends ProviderListener {
     this.changed();
   }
 
+  /** People come and go all evening. Only a hall that is gone from the list takes its money off the screen. */
+  private readonly checkAccess = async () => {
+    let isKnown = true;
+    await this.accessRead.refresh(
+      () => listHalls(this.repository, this.scope, TOO_MANY_HALLS),
+      (halls) => {
+        const listed = new Set(halls.map((hall) => hall.group_no));
+        if (!this.halls.every((hall) => listed.has(hall.group_no)))
+          this.loseAccess('权限已变更，已清除当前人民币统计并重新验证可访问厅。');
+      },
+      (failure) => {
+        const message = financeReportErrorText(failure);
+        isKnown = isAccessLoss(HallApiError.from(failure).status);
+        if (isKnown) this.loseAccess(message);
+        return message;
+      },
+    );
+    return isKnown;
+  };
+
   private loseAccess(message: string): void {
     this.invalidate();
     this.forgetHalls();
@@ -301,6 +327,7 @@ export class FinanceReportVM extends ProviderListener {
   }
 
   private forgetHalls(): void {
+    this.accessRead.drop();
     this.halls = [];
     this.hall = '';
   }

@@ -1,6 +1,7 @@
 import { failureMessage } from '../../../base/Utils/Failure';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
+import { HallErrorCode } from '../../core/records/common';
 import type { BenefitSettlement, SettlementCycle } from '../../core/records/finance';
 import { hasControlCharacter } from '../fieldChecks';
 import { isAccessLoss } from './access';
@@ -27,6 +28,7 @@ export interface RecalculatedPage {
   readonly isAskable: boolean;
   loseAccess(): void;
   readAgain(): void;
+  readBehind(): Promise<boolean>;
   notifyListener(): void;
 }
 
@@ -103,13 +105,19 @@ export class Recalculation {
       page.readAgain();
     } catch (failure) {
       if (!isCurrent()) return;
-      if (isAccessLoss(HallApiError.from(failure).status)) {
+      const { status, code } = HallApiError.from(failure);
+      if (isAccessLoss(status)) {
         page.loseAccess();
         return;
       }
+      // Somebody else was faster: the next press is about the calculation that has come since.
+      const isOvertaken = code === HallErrorCode.settingsConflict;
+      if (isOvertaken) await page.readBehind();
+      if (!isCurrent()) return;
       this.submitting = false;
       this.restore();
-      this.fail(failure, '重算失败');
+      if (isOvertaken) this.error = '其他管理员刚刚重新计算过，已更新为最新结果，再次确认将重新计算';
+      else this.fail(failure, '重算失败');
       page.notifyListener();
     }
   };

@@ -1,5 +1,5 @@
 import { Checkbox, Segmented } from 'antd';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { Failed, Loading } from '../../../base/Components/Look/States';
 import { useReading } from '../../../base/Service/useReading';
 import { BEIJING_TIME_LABEL } from '../../../base/Utils/beijingTime';
@@ -11,8 +11,8 @@ import { subscribeHallGroupChanges } from '../../core/signals';
 import { formatYuanText, OVERVIEW_PERIOD_COUNTS } from '../labels';
 import { formatBeijingMinute } from '../periods';
 import { BENEFIT_GROUP_TITLES } from '../ruleModel';
-import { isAccessLoss } from './access';
-import { canCompare, keepListed, toggleHall } from './overviewChoice';
+import { isAccessLoss, untilKnown } from './access';
+import { canCompare, comparableHalls, keepListed, toggleHall } from './overviewChoice';
 import './settlementOverviewPanel.css';
 
 interface SettlementOverviewPanelProps {
@@ -43,9 +43,21 @@ function Comparison(props: SettlementOverviewPanelProps) {
   const [retries, setRetries] = useState(0);
   const [overview, setOverview] = useState<SettlementOverview>();
   const read = useReading();
-  const listed = groups.map((group) => group.group_no);
+  const listed = comparableHalls(groups, scope);
   const selected = listed.length > 0 ? keepListed(chosen, listed, groupNo) : chosen;
   const selectedKey = selected.join();
+
+  const ask = useCallback(
+    () =>
+      repository.getBenefitSettlementOverview({
+        group_nos: selectedKey.split(','),
+        cycle,
+        at,
+        scope,
+        periods,
+      }),
+    [repository, selectedKey, cycle, at, scope, periods],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: both counters ask for the same again
   useEffect(() => {
@@ -53,35 +65,43 @@ function Comparison(props: SettlementOverviewPanelProps) {
     read.drop();
     if (accessBlocked || !at || !selectedKey) return;
     let status = 0;
-    const query = { group_nos: selectedKey.split(','), cycle, at, scope, periods };
     const failed = (failure: unknown) => {
       const error = HallApiError.from(failure);
       status = error.status;
       return error.msg || '无法加载计算概览';
     };
-    void read
-      .run(() => repository.getBenefitSettlementOverview(query), setOverview, failed)
-      .then(() => {
-        if (isAccessLoss(status)) onAccessDenied();
-      });
-  }, [repository, selectedKey, periods, cycle, at, scope, reload, retries, accessBlocked, read]);
+    void read.run(ask, setOverview, failed).then(() => {
+      if (isAccessLoss(status)) onAccessDenied();
+    });
+  }, [ask, reload, retries, accessBlocked, read]);
 
-  useEffect(
-    () =>
-      subscribeHallGroupChanges((changed, sections) => {
-        if (
-          changed === groupNo ||
-          !sections.includes('permissions') ||
-          !selectedKey.split(',').includes(changed)
-        )
-          return;
-        read.drop();
-        read.error = '权限已变更，已清除比较结果。';
+  // People come and go all evening: a comparison is cleared only once its halls are refused.
+  useEffect(() => {
+    let stopChecking = () => {};
+    const check = async () => {
+      let status = -1;
+      await read.refresh(ask, setOverview, (failure) => {
+        const error = HallApiError.from(failure);
+        status = error.status;
+        return error.message;
+      });
+      if (isAccessLoss(status)) {
         setOverview(undefined);
         onPermissionsChanged();
-      }),
-    [groupNo, selectedKey, onPermissionsChanged, read],
-  );
+      }
+      return status < 0 || isAccessLoss(status);
+    };
+    const stopListening = subscribeHallGroupChanges((changed, sections) => {
+      const isCompared = changed !== groupNo && selectedKey.split(',').includes(changed);
+      if (!isCompared || !sections.includes('permissions')) return;
+      stopChecking();
+      stopChecking = untilKnown(check);
+    });
+    return () => {
+      stopListening();
+      stopChecking();
+    };
+  }, [groupNo, selectedKey, ask, onPermissionsChanged, read]);
 
   const toggle = (hall: string) => {
     const next = toggleHall(selected, hall, periods);
@@ -101,7 +121,12 @@ function Comparison(props: SettlementOverviewPanelProps) {
         <fieldset aria-label="比较厅（最多 20 个）">
           <span>比较厅（最多 20 个）</span>
           {groups.map(({ group_no, name }) => (
-            <Checkbox key={group_no} checked={selected.includes(group_no)} onChange={() => toggle(group_no)}>
+            <Checkbox
+              key={group_no}
+              checked={selected.includes(group_no)}
+              disabled={!listed.includes(group_no)}
+              onChange={() => toggle(group_no)}
+            >
               {name || group_no}
             </Checkbox>
           ))}

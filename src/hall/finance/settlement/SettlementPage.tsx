@@ -72,7 +72,7 @@ function Page({ vm, onBack }: { vm: SettlementVM; onBack?: () => void }) {
           cycle={context.cycle}
           at={vm.instant}
           scope={context.scope}
-          onPermissionsChanged={vm.permissionsChanged}
+          onPermissionsChanged={vm.loseCompared}
         />
       )}
       {!isOverview && vm.historyOpen && (

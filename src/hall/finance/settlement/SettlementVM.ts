@@ -17,7 +17,7 @@ import type {
 import { subscribeHallGroupChanges } from '../../core/signals';
 import { periodKindLabel } from '../labels';
 import { beijingInputToIso, currentBeijingInput } from '../periods';
-import { isAccessLoss } from './access';
+import { isAccessLoss, untilKnown } from './access';
 import { Recalculation } from './Recalculation';
 
 export type SettlementRepository = HallApiClient;
@@ -38,6 +38,7 @@ interface Context {
 }
 
 const LIMIT = 20;
+const TOO_MANY_HALLS = '厅列表数量超出当前查询范围，请联系管理员';
 
 /** An issued period opens on the very calculation that the report has named. */
 const revisionOf = ({ status, revision }: PeriodRef) =>
@@ -82,10 +83,12 @@ export class SettlementVM extends ProviderListener {
 
   readonly hallsRead = new LatestRead(() => this.notifyListener());
   readonly settlementRead = new LatestRead(() => this.notifyListener());
+  private readonly accessRead = new LatestRead();
   readonly recalculation: Recalculation = new Recalculation(this);
   /** Counts contexts, so that what was begun in an earlier one can be told apart. */
   contextGeneration = 0;
   private stopListening?: () => void;
+  private stopChecking?: () => void;
 
   constructor(
     readonly repository: SettlementRepository,
@@ -98,7 +101,11 @@ export class SettlementVM extends ProviderListener {
 
   override didMount(): void {
     this.stopListening = subscribeHallGroupChanges((groupNo, sections) => {
-      if (groupNo === this.context.groupNo && sections.includes('permissions')) this.permissionsChanged();
+      if (!sections.includes('permissions')) return;
+      if (this.halls.some((hall) => hall.group_no === groupNo)) void this.refreshHalls();
+      if (groupNo !== this.context.groupNo) return;
+      this.stopChecking?.();
+      this.stopChecking = untilKnown(this.readBehind);
     });
     void this.loadHalls();
     if (this.context.groupNo) void this.load();
@@ -106,7 +113,9 @@ export class SettlementVM extends ProviderListener {
 
   override didUnMount(): void {
     this.stopListening?.();
+    this.stopChecking?.();
     this.contextGeneration += 1;
+    this.accessRead.drop();
     this.hallsRead.drop();
     this.settlementRead.drop();
   }
@@ -217,13 +226,44 @@ export class SettlementVM extends ProviderListener {
     mine = '当前账号已无权查看该厅的人民币统计，请重新登录或切换可访问的厅。',
   ) => this.resetAccess(this.context.scope === 'all' ? all : mine, this.context.scope === 'mine');
 
-  readonly permissionsChanged = () =>
+  /** A hall that was compared may no longer be seen. */
+  readonly loseCompared = () =>
     this.resetAccess(
       this.context.scope === 'all'
         ? '全部统计权限已变更，已切换到我的统计。'
         : '权限已变更，正在刷新我的统计。',
       false,
     );
+
+  /**
+   * Reads behind what is shown, and tells whether there was an answer. Only a refusal takes the money off the screen
+   * and closes what is open.
+   */
+  readonly readBehind = async () => {
+    if (!this.settlement) {
+      this.blocked = false;
+      void this.load();
+      return true;
+    }
+    let isKnown = true;
+    await this.accessRead.refresh(
+      () => this.ask(),
+      (settlement) => {
+        if (this.settlementRead.loading) return;
+        // Its history has another calculation, too.
+        if (settlement.revision !== this.settlement?.revision) this.reload += 1;
+        this.settlement = settlement;
+        this.notifyListener();
+      },
+      (failure) => {
+        const { status, message } = HallApiError.from(failure);
+        isKnown = isAccessLoss(status);
+        if (isKnown) this.loseAccess();
+        return message;
+      },
+    );
+    return isKnown;
+  };
 
   private resetAccess(notice: string, blocked: boolean): void {
     const hasSwitched = this.context.scope === 'all';
@@ -248,6 +288,7 @@ export class SettlementVM extends ProviderListener {
 
   private enter(context: Partial<Context>): void {
     this.contextGeneration += 1;
+    this.accessRead.drop();
     this.context = { ...this.context, ...context };
     this.exporting = undefined;
     this.openMember = '';
@@ -257,7 +298,7 @@ export class SettlementVM extends ProviderListener {
   private async loadHalls(): Promise<void> {
     const { groupNo } = this.context;
     const taken = await this.hallsRead.run(
-      () => listHalls(this.repository, 'mine', '厅列表数量超出当前查询范围，请联系管理员'),
+      () => listHalls(this.repository, 'mine', TOO_MANY_HALLS),
       (halls) => {
         this.halls = halls;
       },
@@ -273,10 +314,28 @@ export class SettlementVM extends ProviderListener {
     } else this.change({ groupNo: halls[0]?.group_no ?? '', windowID: '', page: 1, revision: '' });
   }
 
+  /** Whose money may be compared follows from it. */
+  private refreshHalls(): Promise<boolean> {
+    return this.hallsRead.refresh(
+      () => listHalls(this.repository, 'mine', TOO_MANY_HALLS),
+      (halls) => {
+        if (halls.some((hall) => hall.group_no === this.context.groupNo)) this.halls = halls;
+      },
+      '无法加载厅列表',
+    );
+  }
+
+  private ask(): Promise<BenefitSettlement> {
+    const { groupNo, windowID, cycle, scope, page, revision } = this.context;
+    const query = { scope, page, limit: LIMIT, ...(revision && { revision }) };
+    return windowID
+      ? this.repository.getBenefitWindowSettlement(groupNo, windowID, query)
+      : this.repository.getBenefitSettlements(groupNo, { cycle, at: this.instant, ...query });
+  }
+
   /** `keepsNotice`: why only one's own money is shown by now has to stay beside it, or nobody could read it. */
   private async load({ keepsNotice = false, keepsShown = false } = {}): Promise<void> {
-    const { context, repository } = this;
-    const { groupNo, windowID, cycle, scope, page, revision } = context;
+    const { page, groupNo } = this.context;
     this.settlementRead.drop();
     const isReadable = !this.blocked && groupNo !== '' && this.isAskable;
     if (!keepsShown || !isReadable) this.settlement = undefined;
@@ -284,14 +343,10 @@ export class SettlementVM extends ProviderListener {
       this.notifyListener();
       return;
     }
-    const query = { scope, page, limit: LIMIT, ...(revision && { revision }) };
     let status = 0;
     let message = '';
     const taken = await this.settlementRead.run(
-      () =>
-        windowID
-          ? repository.getBenefitWindowSettlement(groupNo, windowID, query)
-          : repository.getBenefitSettlements(groupNo, { cycle, at: this.instant, ...query }),
+      () => this.ask(),
       (settlement) => {
         this.settlement = settlement;
         if (!keepsNotice) this.notice = '';

@@ -1,8 +1,16 @@
+import type { DataCenterGroup, DataScope } from '../../core/records/dataCenter';
+
 /** How much can be compared at once: a result of each hall in each period. */
 const MAX_HALLS = 20;
 const MAX_RESULTS = 60;
 
 const TOO_MANY = '厅数量与周期数最多为 60 个组合';
+
+/** Everybody's money can be compared only where one may see it. */
+export const comparableHalls = (halls: DataCenterGroup[], scope: DataScope): string[] =>
+  halls
+    .filter(({ permissions }) => scope === 'mine' || (permissions?.allowed_scopes.includes('all') ?? true))
+    .map((hall) => hall.group_no);
 
 export const canCompare = (halls: number, periods: number) => halls * periods <= MAX_RESULTS;
 
