@@ -25,7 +25,7 @@ test.use({
   },
 });
 
-async function open(corvale: Corvale, name: '江晚' | '知夏', menu: string, at = startAt): Promise<Page> {
+async function open(corvale: Corvale, name: SeedName, menu: string, at = startAt): Promise<Page> {
   const page = await corvale.open(name, { context: { timezoneId: 'America/Los_Angeles' } });
   await page.clock.setFixedTime(at);
   await page.getByRole('button', { name: menu }).click();
@@ -300,6 +300,57 @@ test('amounts of any size stay exact, and those below zero grow to the left', as
   expect(Math.abs(below!.x + below!.width - above!.x)).toBeLessThan(1);
 });
 
+test('whoever comes or goes disturbs nobody at the accounts, and a lost right ends them', async ({
+  corvale,
+}) => {
+  const page = await open(corvale, '江晚', '财务中心');
+  const asked = (path: RegExp) =>
+    page.waitForResponse((response) => path.test(new URL(response.url()).pathname));
+  const leave = (name: SeedName) => corvale.request(name, 'POST', `groups/${EVENING}/exit`);
+  await page.getByText('所有数据').click();
+  await page.getByText('查看明细').first().click();
+  const night = page.getByRole('button', { name: /^2026-11-18 通宵/ }).first();
+  await expect(night).toBeVisible();
+  const halls = asked(/data-center\/groups$/);
+  await leave('糯米');
+  await halls;
+  await expect(night).toBeVisible();
+
+  const opened = asked(/windows\/\w+$/);
+  await night.click();
+  const window = new URL((await opened).url()).pathname.replace(/^\/api\/v1\//, '');
+  await page.getByRole('button', { name: '返回最新结果' }).click();
+  await page.getByRole('button', { name: '重新计算' }).click();
+  const reason = page.getByLabel('重算原因');
+  await reason.fill('补录两笔');
+  const settlement = asked(/windows\/\w+$/);
+  await leave('白榆');
+  await settlement;
+  await expect(reason).toHaveValue('补录两笔');
+
+  // The page can't know of it.
+  const other = write({ base_revision: '1', reason: '核对' });
+  await corvale.request('阿鹿', 'POST', `${window}/recalculate`, other);
+  const confirm = page.getByRole('button', { name: '确认重新计算' });
+  await confirm.click();
+  await expect(page.getByText('其他管理员刚刚重新计算过')).toBeVisible();
+  await expect(reason).toHaveValue('补录两笔');
+  await confirm.click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+
+  await page.getByRole('button', { name: '返回范围报表' }).click();
+  await page.getByText('查看明细').first().click();
+  await page
+    .getByRole('button', { name: /^2026-11-17 日结/ })
+    .first()
+    .click();
+  await page.getByRole('button', { name: '金额总览与趋势' }).click();
+  await expect(page.getByRole('checkbox', { name: '晚风电台' })).toBeChecked();
+  await expect(page.getByRole('checkbox', { name: '星野点歌厅' })).toBeDisabled();
+  await corvale.request('阿鹿', 'DELETE', `groups/${EVENING}/managers`, [uidOf('江晚')]);
+  await expect(page.getByText('全部统计权限已变更，已切换到我的统计。')).toBeVisible();
+});
+
 test('halls that could not be read are asked for again', async ({ corvale }) => {
   corvale.control!.next('GET hall/data-center/groups', 'lose');
   const page = await open(corvale, '江晚', '财务中心');
@@ -440,10 +491,11 @@ test('rules stay in their place while they are read again, and the focus stays n
 
 test('what is saved once more after its answer was lost is saved once', async ({ corvale }) => {
   const page = await open(corvale, '江晚', '福利规则');
-  const loseThenRepeat = async (path: string, button: string) => {
+  const loseThenRepeat = async (path: string, button: string, change = async () => {}) => {
     const lost = corvale.control!.next(path, 'lose');
     await page.getByRole('button', { name: button }).click();
     await lost.matched;
+    await change();
     await page.getByRole('button', { name: button }).click();
   };
   await page.getByRole('button', { name: '编辑麦序时薪' }).click();
@@ -451,6 +503,14 @@ test('what is saved once more after its answer was lost is saved once', async ({
   await loseThenRepeat(`PUT hall/groups/${EVENING}/benefit-rules`, '确认');
   await expect(page.getByText('福利规则已更新')).toBeVisible();
   await expect(page.getByRole('dialog')).toBeHidden();
+
+  // Changed meanwhile, it is based on what the first try has left.
+  await page.getByRole('button', { name: '编辑麦序时薪' }).click();
+  const value = page.getByLabel('结算值');
+  await value.fill('X*12');
+  await loseThenRepeat(`PUT hall/groups/${EVENING}/benefit-rules`, '确认', () => value.fill('X*13'));
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByText('X*13', { exact: true })).toBeVisible();
   await loseThenRepeat('benefit-rule-templates', '保存模板');
   await expect(page.getByText('模板保存成功')).toBeVisible();
   const library = `hall/groups/${EVENING}/benefit-rule-source-library`;

@@ -26,6 +26,14 @@ export interface BenefitEditorState {
   completionDraft?: CompletionDraft;
 }
 
+/** A save without an answer: it may be stored. */
+interface LostSave {
+  requestId: string;
+  baseVersion: string;
+  /** Sends it as it was, so that it happens once. */
+  repeat: () => Promise<BenefitRuleSet>;
+}
+
 const POLL_MS = 60_000;
 const SETTLE_MS = 100;
 
@@ -52,6 +60,7 @@ export class BenefitRulesVM extends ProviderListener {
   /** Another number: another hall, or the page has gone. Answers to earlier questions count for nothing. */
   epoch = 0;
   private attempt?: HallRequestAttempt;
+  private lost?: LostSave;
   private refreshPending = false;
   private timer?: ReturnType<typeof setTimeout>;
   /** Counts questions about rules; permissions only ever come from the latest of them that was answered. */
@@ -164,6 +173,7 @@ export class BenefitRulesVM extends ProviderListener {
     if (groupNo === this.groupNo) return;
     this.groupNo = groupNo;
     this.epoch += 1;
+    this.lost = undefined;
     clearTimeout(this.timer);
     this.ruleSet = undefined;
     this.editor = undefined;
@@ -390,8 +400,7 @@ export class BenefitRulesVM extends ProviderListener {
       take(answer, question);
     } catch (failure) {
       if (epoch !== this.epoch) return;
-      const { status } = HallApiError.from(failure);
-      if (status >= 400 && status < 500) this.attempt = undefined;
+      if (isRefusal(failure)) this.attempt = undefined;
       await fail(failure);
     }
     if (epoch !== this.epoch) return;
@@ -412,7 +421,10 @@ export class BenefitRulesVM extends ProviderListener {
     const version = baseVersion ?? ruleSet.version;
     await this.write(
       [groupNo, version, ordered],
-      (requestId) => this.repository.replaceBenefitRules(groupNo, version, ordered, requestId, removals),
+      (requestId) =>
+        this.sendSave(requestId, version, (base) =>
+          this.repository.replaceBenefitRules(groupNo, base, ordered, requestId, removals),
+        ),
       (saved, question) => {
         this.take(saved, question);
         this.editor = undefined;
@@ -428,4 +440,37 @@ export class BenefitRulesVM extends ProviderListener {
       },
     );
   }
+
+  /** Based on what an earlier save has left, if nobody knows yet how that one ended. */
+  private async sendSave(
+    requestId: string,
+    baseVersion: string,
+    send: (baseVersion: string) => Promise<BenefitRuleSet>,
+  ): Promise<BenefitRuleSet> {
+    let base = baseVersion;
+    if (this.lost && this.lost.requestId !== requestId) {
+      const earlier = this.lost;
+      try {
+        const { version } = await earlier.repeat();
+        if (earlier.baseVersion === baseVersion) base = version;
+      } catch (failure) {
+        if (!isRefusal(failure)) throw failure;
+      }
+      this.lost = undefined;
+    }
+    this.lost ??= { requestId, baseVersion, repeat: () => send(base) };
+    try {
+      const saved = await this.lost.repeat();
+      this.lost = undefined;
+      return saved;
+    } catch (failure) {
+      if (isRefusal(failure)) this.lost = undefined;
+      throw failure;
+    }
+  }
+}
+
+function isRefusal(failure: unknown): boolean {
+  const { status } = HallApiError.from(failure);
+  return status >= 400 && status < 500;
 }
