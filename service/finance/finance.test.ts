@@ -66,7 +66,12 @@ describe('the report of a range', () => {
     const path = `hall/finance/report/export?group_nos=${EVENING}&${range}&scope=all&snapshot=${all.snapshot}`;
     const file = await fetch(`${service.address}/api/v1/${path}`, { headers: { token: manager.token } });
     const [sheet] = await readXlsxFile(Buffer.from(await file.arrayBuffer()));
+    expect(sheet!.sheet).toBe('晚风电台 · 八点档');
     expect(sheet!.data).toHaveLength(everybody.pagination.total + 2);
+    const [head, first] = sheet!.data;
+    expect(head!.slice(0, 4)).toEqual(['主播昵称', '苍屿号', '麦序', '周麦序']);
+    expect(head).toHaveLength(2 + 12 + 1);
+    expect(first![1]).toBe(everybody.members[0]!.short_no);
     expect(sheet!.data.at(-1)!.at(-1)).toBe(Number(all.totals.calculated));
   });
 

@@ -19,7 +19,7 @@ import type { Service } from '../Service.ts';
 import { centsOf, moneyText } from './money.ts';
 import { currentRules, mayKnow, type Period, periodRef, periodsIn } from './periods.ts';
 import { type Result, resultOf } from './settlements.ts';
-import { ownRows, pageIn } from './settlementViews.ts';
+import { numbered, ownRows, pageIn } from './settlementViews.ts';
 
 export interface ReportQuery {
   uid: string;
@@ -80,7 +80,9 @@ export function reportOf(service: Service, query: ReportQuery): WholeReport {
     end_date: endDate,
     totals: range.totals,
     categories: categoriesOf(earned),
-    members: membersOf(earned).map((member) => (isOverview ? { ...member, period_refs: [] } : member)),
+    members: numbered(service.store, membersOf(earned)).map((member) =>
+      isOverview ? { ...member, period_refs: [] } : member,
+    ),
     buckets: range.buckets,
     groups: query.groupNos.map((group_no) => {
       const settled = range.settled.filter(({ ref }) => ref.group_no === group_no);

@@ -29,7 +29,7 @@ import {
   sourceFor,
 } from './rules.ts';
 import { calculationsOf, issue, resultOf } from './settlements.ts';
-import { historyView, overviewView, ownRows, settlementView } from './settlementViews.ts';
+import { historyView, numbered, overviewView, ownRows, settlementView } from './settlementViews.ts';
 import { reportWorkbook, settlementWorkbook } from './workbooks.ts';
 
 type InHall = { Params: { no: string; id: string; type: string } };
@@ -121,6 +121,7 @@ export const financeRoutes: Routes = (api, service) => {
     if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看该厅的全部人民币统计');
     return scope;
   };
+  const hallName = (groupNo: string) => store.groups.get(groupNo)?.name ?? '';
   /** Each once, or its money would count twice. */
   const hallsIn = (fields: Fields) => [...new Set(fields.text('group_nos').split(',').filter(Boolean))];
   const limitOf = (fields: Fields, usual: number) => Math.min(Math.max(1, fields.int('limit', usual)), 100);
@@ -179,9 +180,11 @@ export const financeRoutes: Routes = (api, service) => {
     return reply.type(JSON_TYPE).send(reportJSON(page));
   });
 
-  api.get('/hall/finance/report/export', async (request, reply) =>
-    sendWorkbook(reply, reportWorkbook(readReport(request).report)),
-  );
+  api.get('/hall/finance/report/export', async (request, reply) => {
+    const { report } = readReport(request);
+    const name = report.groups.map(({ group_no }) => hallName(group_no)).join('、');
+    return sendWorkbook(reply, reportWorkbook(name, report));
+  });
 
   api.get('/hall/finance/settlements/overview', async ({ uid, query }) => {
     const fields = new Fields(query);
@@ -231,7 +234,8 @@ export const financeRoutes: Routes = (api, service) => {
       const { fields, period, who } = read(request);
       const members = ownRows(resultFor(period, fields).members, who.scope, who.uid);
       const view = fields.text('view', 'summary') as SettlementExportView;
-      return sendWorkbook(reply, settlementWorkbook(members, view));
+      const name = hallName(period.group_no);
+      return sendWorkbook(reply, settlementWorkbook(name, numbered(store, members), view));
     });
     api.post<InHall>(`${inHall}${recalculate}`, (request) =>
       answers.once(request, () => {

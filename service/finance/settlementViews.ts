@@ -21,6 +21,10 @@ const messages: Record<string, string> = {
 export const ownRows = <Row extends { uid: string }>(members: Row[], scope: DataScope, uid: string) =>
   scope === 'all' ? members : members.filter((member) => member.uid === uid);
 
+/** Settlements keep names as they were; the number that people can be told apart by never changes. */
+export const numbered = <Row extends { uid: string }>(store: Store, members: Row[]) =>
+  members.map((member) => ({ ...member, short_no: store.users.get(member.uid)?.short_no ?? '' }));
+
 export const totalOf = (members: SettlementMember[]) => sumOf(members.map(({ total }) => total)) || '0.00';
 
 /** A page beyond the end is the last one. */
@@ -43,7 +47,7 @@ export function settlementView(
 ): BenefitSettlement {
   const { status, revision } = result;
   const members = ownRows(result.members, who.scope, who.uid);
-  const { items, pagination } = pageIn(members, page, limit);
+  const { items, pagination } = pageIn(numbered(store, members), page, limit);
   const manages = !!store.member(period.group_no, who.uid)?.role;
   return {
     status,

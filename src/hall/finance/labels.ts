@@ -41,6 +41,23 @@ export const FINANCE_REPORT_CATEGORY_LABELS: Record<string, string> = {
   host_welfare_addon: '主持福利附加项',
 };
 
+/** The columns of people's money, by category. Add-ons follow. */
+export const FINANCE_CATEGORY_ORDER = [
+  'normal_mic',
+  'weekly_mic',
+  'weekly_charm',
+  'lights_out',
+  'host_mic',
+  'all_mic',
+  'overnight_mic',
+  'take_away',
+  'interaction',
+  'acquisition',
+];
+
+/** What tells people of one name apart. */
+export const shortNoText = (shortNo: string | undefined) => (shortNo ? `苍屿号：${shortNo}` : undefined);
+
 const SHORT_STATUS_LABELS: Record<string, string> = {
   issued: '已计算',
   preview: '预估',

@@ -122,7 +122,11 @@ function sheetXml(rows: Cell[][]): string {
   return xml(`<worksheet xmlns="${spreadsheet}"><sheetData>${rowsXml.join('')}</sheetData></worksheet>`);
 }
 
-const cleanSheetName = (name: string) => (name.replace(/[:\\/?*[\]]/g, ' ').trim() || 'Sheet1').slice(0, 31);
+/** Spreadsheet programs call a file damaged whose sheet has one of these signs, or an apostrophe at an end. */
+function cleanSheetName(name: string): string {
+  const trimmed = (text: string) => text.replace(/^['\s]+|['\s]+$/g, '');
+  return trimmed(trimmed(name.replace(/[:\\/?*[\]]/g, ' ')).slice(0, 31)) || 'Sheet1';
+}
 
 export function buildXlsxWorkbook(sheetName: string, rows: Cell[][]): Uint8Array<ArrayBuffer> {
   const name = escapeXmlText(cleanSheetName(sheetName));

@@ -65,7 +65,12 @@ export interface FinanceBucket {
   roster?: FinanceRoster;
 }
 
-export interface FinanceReportMember extends NamedMember {
+/** Somebody with money. Names can be changed and shared, the number can't. */
+interface PaidMember extends NamedMember {
+  short_no?: string;
+}
+
+export interface FinanceReportMember extends PaidMember {
   group_no: string;
   categories: FinanceCategoryAmount[];
   amounts: { calculated?: DecimalText; preview?: DecimalText };
@@ -156,7 +161,7 @@ export interface SettlementLine {
   event_details?: SettlementEventDetail[];
 }
 
-export interface SettlementMember extends NamedMember {
+export interface SettlementMember extends PaidMember {
   total: DecimalText;
   lines: SettlementLine[];
 }

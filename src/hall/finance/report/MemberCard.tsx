@@ -10,6 +10,7 @@ import {
   formatYuanAmount,
   periodKindLabel,
   settlementStatusShortLabel,
+  shortNoText,
 } from '../labels';
 import type { FinanceReportVM } from './FinanceReportVM';
 import { amountOf, categoryColumns, lastPageOf, pageButtons } from './reportView';
@@ -102,7 +103,7 @@ function MemberRows({ vm, member, columns, onOpenPeriod, onOpenSource }: MemberR
               channel={new Channel(member.uid, ChannelTypePerson)}
               className="zr-finance-member-avatar"
             />
-            <span>{member.display_name || member.uid}</span>
+            <span title={shortNoText(member.short_no)}>{member.display_name || member.uid}</span>
           </span>
         </th>
         {columns.map((category) => (

@@ -4,23 +4,11 @@ import { HallErrorCode } from '../../core/records/common';
 import type { FinanceReport, FinanceTotals, PeriodRef } from '../../core/records/finance';
 import { buildDecimalScale } from '../chartScale';
 import {
+  FINANCE_CATEGORY_ORDER,
   INCOMPLETE_SETTLEMENT_STATUSES,
   INCOMPLETE_STATUS_NOTES,
   settlementStatusShortLabel,
 } from '../labels';
-
-const FINANCE_CATEGORY_ORDER = [
-  'normal_mic',
-  'weekly_mic',
-  'weekly_charm',
-  'lights_out',
-  'host_mic',
-  'all_mic',
-  'overnight_mic',
-  'take_away',
-  'interaction',
-  'acquisition',
-];
 
 export function financeReportErrorText(failure: unknown): string {
   const { status, code, msg } = HallApiError.from(failure);

@@ -1,5 +1,6 @@
 import { Button } from 'antd';
 import type { BenefitSettlement, SettlementLine, SettlementMember } from '../../core/records/finance';
+import { shortNoText } from '../labels';
 import { SettlementEventDetails } from './SettlementEventDetails';
 import { SettlementLineExplanation } from './SettlementLineExplanation';
 import type { SettlementVM } from './SettlementVM';
@@ -54,7 +55,11 @@ function MemberRows({ vm, member, number }: { vm: SettlementVM; member: Settleme
   return (
     <>
       <tr className={open ? 'is-open' : undefined}>
-        <th>{name && name !== uid ? name : `成员 ${number}（名称未保存）`}</th>
+        <th>
+          <span title={shortNoText(member.short_no)}>
+            {name && name !== uid ? name : `成员 ${number}（名称未保存）`}
+          </span>
+        </th>
         <td>{vm.hasAmounts ? `¥ ${total}` : '—'}</td>
         <td>
           <button type="button" aria-expanded={open} onClick={() => vm.toggleMember(uid)}>

@@ -1,12 +1,13 @@
 import type { SettlementLine } from '../../core/records/finance';
-import { type ConditionText, explainLine } from './explanation';
+import { type ConditionText, conditionResult, explainLine } from './explanation';
 import './settlementLineExplanation.css';
 
 const Conditions = ({ conditions }: { conditions: ConditionText[] }) =>
-  conditions.map(({ text, matched }, index) => (
+  conditions.map((condition, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: conditions have no names and never move
     <p key={index}>
-      {text} · <span className={matched ? 'is-met' : 'is-unmet'}>{matched ? '满足' : '不满足'}</span>
+      {condition.text} ·{' '}
+      <span className={condition.matched ? 'is-met' : 'is-unmet'}>{conditionResult(condition)}</span>
     </p>
   ));
 

@@ -18,6 +18,8 @@ export interface ConditionText {
   matched: boolean;
 }
 
+export const conditionResult = ({ matched }: ConditionText) => (matched ? '满足' : '不满足');
+
 /** One line of a settlement in words. Everything is told as it was recorded: nothing is calculated here. */
 export function explainLine(line: SettlementLine) {
   const { reason, conditions = [], metric_names: names, inputs = {}, leaderboard } = line;
@@ -62,4 +64,23 @@ export function explainLine(line: SettlementLine) {
       line.settlement_method === 'tiered_hourly' ? '阶梯过程以本次计算记录为准；页面不重新计算金额。' : '',
     conditions: conditions.map(conditionText),
   };
+}
+
+/** The same as one text, for tables that hold a line in a row. */
+export function explanationText(line: SettlementLine): string {
+  const { notes, board, staircase, conditions } = explainLine(line);
+  const told = (list: ConditionText[]) =>
+    list.map((condition) => `${condition.text} · ${conditionResult(condition)}`);
+  return [
+    ...notes,
+    ...(board
+      ? [board.title, board.standing, board.eligibility, ...told(board.participation), board.award]
+      : []),
+    board?.exclusion,
+    staircase,
+    ...told(conditions),
+  ]
+    .filter(Boolean)
+    .map((text) => text!.replace(/。$/, ''))
+    .join('；');
 }
