@@ -1,12 +1,14 @@
 import readXlsxFile from 'read-excel-file/node';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { BenefitRuleSet } from '../../src/hall/core/records/benefitRules.ts';
+import type { DataCenterGroup, MetricDefinition } from '../../src/hall/core/records/dataCenter.ts';
 import type {
   BenefitSettlement,
   FinanceReport,
   SettlementHistory,
 } from '../../src/hall/core/records/finance.ts';
 import { validateBenefitRule, validateBenefitRuleSet } from '../../src/hall/finance/ruleChecks.ts';
+import { bindingForMetric } from '../../src/hall/finance/ruleModel.ts';
 import { EVENING, PRACTICE } from '../hall/sampleHalls.ts';
 import { uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
@@ -43,7 +45,7 @@ const sum = (amounts: (string | undefined)[]) =>
 
 it('the sample rules pass the checks that the page makes', async () => {
   const { rules: list } = await ask<BenefitRuleSet>(manager, 'GET', rules);
-  const { items } = await ask<{ items: never[] }>(
+  const { items } = await ask<{ items: MetricDefinition[] }>(
     manager,
     'GET',
     `hall/data-center/groups/${EVENING}/metric-definitions`,
@@ -51,6 +53,8 @@ it('the sample rules pass the checks that the page makes', async () => {
   expect(list).toHaveLength(7);
   expect(list.map((rule) => validateBenefitRule(rule, items)).filter(Boolean)).toEqual([]);
   expect(validateBenefitRuleSet(list)).toBe('');
+  // Whatever the editor offers as X can be used.
+  expect(items.filter(({ key }) => !bindingForMetric(items, key))).toEqual([]);
 });
 
 describe('the report of a range', () => {
@@ -232,4 +236,31 @@ it("a newcomer's window shows to the newcomer and to managers only", async () =>
   const path = `${finance}/windows/${window}`;
   expect((await member.ask('GET', `${path}?scope=mine`)).status).toBe(403);
   expect((await member.ask('POST', `${path}/recalculate`, again)).status).toBe(403);
+});
+
+it('whoever has left a hall still sees his own money there, and nothing else', async () => {
+  const own = () => report(member, 'scope=mine');
+  const before = await own();
+  await ask(member, 'POST', `groups/${EVENING}/exit`);
+  const after = await own();
+  expect(after.members).toEqual(before.members);
+  expect(after.members).toHaveLength(1);
+  const groups = 'hall/data-center/groups';
+  const { items } = await ask<{ items: DataCenterGroup[] }>(member, 'GET', `${groups}?scope=mine`);
+  expect(items.find(({ group_no }) => group_no === EVENING)).toMatchObject({ left: true });
+  const times = 'start_at=2026-11-10T00:00:00Z&end_at=2026-11-18T00:00:00Z';
+  const records = await ask<{ items: { uid: string }[] }>(
+    member,
+    'GET',
+    `${groups}/${EVENING}/records?scope=mine&${times}&limit=100`,
+  );
+  expect(new Set(records.items.map(({ uid }) => uid))).toEqual(new Set([member.uid]));
+  for (const path of [
+    `hall/finance/report?group_nos=${EVENING}&${range}&scope=all`,
+    `${groups}/${EVENING}/records?scope=all&${times}`,
+    rules,
+  ])
+    expect((await member.ask('GET', path)).status, path).toBe(403);
+  const stranger = await service.login('陆沉');
+  expect((await stranger.ask('GET', `hall/finance/report?group_nos=${EVENING}&${range}`)).status).toBe(403);
 });

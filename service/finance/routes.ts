@@ -11,7 +11,7 @@ import { validateFinanceDateRange } from '../../src/hall/finance/periods.ts';
 import { DEFAULT_BENEFIT_RULE_OPTIONS } from '../../src/hall/finance/ruleModel.ts';
 import { isRecalculationReason } from '../../src/hall/finance/settlement/recalculationFormat.ts';
 import { XLSX_TYPE } from '../../src/hall/finance/xlsx.ts';
-import { allowedScopes } from '../guild/dataCenter/query.ts';
+import { allowedScopes, hallReader } from '../guild/dataCenter/query.ts';
 import { denied, hallManager, hallMember, invalid, missing } from '../hall/access.ts';
 import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
@@ -116,7 +116,7 @@ export const financeRoutes: Routes = (api, service) => {
   const inHall = '/hall/finance/groups/:no';
 
   const scopeIn = (uid: string, groupNo: string, fields: Fields): DataScope => {
-    hallMember(store, uid, groupNo);
+    hallReader(store, uid, groupNo);
     const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
     if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看该厅的全部人民币统计');
     return scope;

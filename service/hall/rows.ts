@@ -232,6 +232,14 @@ class HallRows {
   readonly statisticTypes = new Groups<StatisticType>();
   readonly cards = new Groups<Card>();
   readonly aways = new Groups<Away>();
+  /** The halls in which somebody has ever done what counts. */
+  readonly hallsOfPeople = new Map<string, Set<string>>();
+
+  noteHall({ uid, group_no }: Fact): void {
+    const halls = this.hallsOfPeople.get(uid);
+    if (halls) halls.add(group_no);
+    else this.hallsOfPeople.set(uid, new Set([group_no]));
+  }
 }
 
 /** Rows by what they belong to, such as the places of a round. */
@@ -255,6 +263,7 @@ export class Groups<T> {
 export const hallRows = perStore((store) => {
   const by = new HallRows();
   const groupNo = (row: { group_no: string }) => row.group_no;
+  const watchFacts = by.facts.watch(groupNo);
   return {
     halls: store.table<Hall>('halls'),
     taskValues: store.table<HallTaskAssignment>('hallTaskValues'),
@@ -276,7 +285,10 @@ export const hallRows = perStore((store) => {
     aways: store.table<Away>('hallAways', by.aways.watch(groupNo)),
     thanks: store.table<Thanks>('hallThanks'),
     visitors: store.table<Visitor>('hallVisitors'),
-    facts: store.table<Fact>('hallFacts', by.facts.watch(groupNo)),
+    facts: store.table<Fact>('hallFacts', (next, before, key) => {
+      watchFacts(next, before, key);
+      if (next && !before) by.noteHall(next);
+    }),
     hours: store.table<HallHour>('hallHours', by.hours.watch(groupNo)),
     clocks: store.table<HallClock>('hallClocks'),
     by,

@@ -2,7 +2,7 @@ import type { DataScope } from '../../../src/hall/core/records/dataCenter.ts';
 import { denied, hallMember, invalid } from '../../hall/access.ts';
 import { factsOf } from '../../hall/facts.ts';
 import { nameIn } from '../../hall/lookups.ts';
-import type { Fact } from '../../hall/rows.ts';
+import { type Fact, hallRows } from '../../hall/rows.ts';
 import { Fields } from '../../http/fields.ts';
 import type { Store } from '../../store/Store.ts';
 
@@ -20,8 +20,24 @@ export function allowedScopes(store: Store, uid: string, groupNo: string): DataS
   return store.member(groupNo, uid)?.role ? ['all', 'mine'] : ['mine'];
 }
 
+const servedHalls = (store: Store, uid: string) => hallRows(store).by.hallsOfPeople.get(uid) ?? new Set();
+
+/** The halls whose numbers somebody may see: whoever has left one still finds there what he did and earned. */
+export const readableHalls = (store: Store, uid: string): string[] =>
+  [...new Set([...store.groupsOf(uid), ...servedHalls(store, uid)])].filter(
+    (no) => !(store.groups.get(no)?.gone ?? true),
+  );
+
+export const hasLeft = (store: Store, uid: string, groupNo: string) =>
+  store.member(groupNo, uid)?.status !== 1;
+
+export function hallReader(store: Store, uid: string, groupNo: string): void {
+  const isLeft = hasLeft(store, uid, groupNo) && servedHalls(store, uid).has(groupNo);
+  if (!isLeft || store.groups.get(groupNo)?.gone) hallMember(store, uid, groupNo);
+}
+
 export function readQuery(store: Store, uid: string, groupNo: string, query: unknown): FactQuery {
-  hallMember(store, uid, groupNo);
+  hallReader(store, uid, groupNo);
   const fields = new Fields(query);
   const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
   if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看所有成员的数据');

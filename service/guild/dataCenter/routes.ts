@@ -6,9 +6,10 @@ import type {
   DataCenterTable,
   MetricDefinition,
 } from '../../../src/hall/core/records/dataCenter.ts';
-import { hallManager, hallMember } from '../../hall/access.ts';
+import { hallManager } from '../../hall/access.ts';
 import { named } from '../../hall/lookups.ts';
 import { iso } from '../../hall/rounds.ts';
+import type { Fact } from '../../hall/rows.ts';
 import { hallOf, wasHall } from '../../hall/settings.ts';
 import { Fields } from '../../http/fields.ts';
 import { Refusal } from '../../http/Refusal.ts';
@@ -26,7 +27,16 @@ import {
   settledHour,
 } from './corrections.ts';
 import { csvOf } from './csv.ts';
-import { allowedScopes, countedFacts, factsIn, readQuery, readRange } from './query.ts';
+import {
+  allowedScopes,
+  countedFacts,
+  factsIn,
+  hallReader,
+  hasLeft,
+  readableHalls,
+  readQuery,
+  readRange,
+} from './query.ts';
 import { cardsOf, columnsOf, daily, metricsOf, type Rows, summary } from './tables.ts';
 
 type Params = { no: string; id: string };
@@ -43,14 +53,15 @@ export const dataCenterRoutes: Routes = (api, service) => {
     const keyword = fields.text('keyword', '').trim().toLowerCase();
     const onlyRunning = fields.text('hall_enabled', '') === 'true';
     const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
-    const halls: DataCenterGroup[] = [...store.groupsOf(uid)]
-      .filter((no) => !store.groups.get(no)?.gone && wasHall(hallOf(store, no)))
+    const halls: DataCenterGroup[] = readableHalls(store, uid)
+      .filter((no) => wasHall(hallOf(store, no)))
       .filter((no) => !onlyRunning || hallOf(store, no).mode.enabled)
       .map((group_no) => ({
         group_no,
         name: store.groups.get(group_no)!.name,
         role: roles[store.member(group_no, uid)?.role ?? 0],
         permissions: { allowed_scopes: allowedScopes(store, uid, group_no) },
+        ...(hasLeft(store, uid, group_no) && { left: true as const }),
       }))
       .filter(({ permissions }) => permissions!.allowed_scopes.includes(scope))
       .filter(({ name, group_no }) => `${name}\n${group_no}`.toLowerCase().includes(keyword));
@@ -62,7 +73,7 @@ export const dataCenterRoutes: Routes = (api, service) => {
   api.get<InHall>(
     `${at}/:no/metric-definitions`,
     async ({ uid, params }): Promise<ItemList<MetricDefinition>> => {
-      hallMember(store, uid, params.no);
+      hallReader(store, uid, params.no);
       return { items: metricsOf(store, params.no) };
     },
   );
@@ -106,12 +117,13 @@ export const dataCenterRoutes: Routes = (api, service) => {
 
   /** Whoever hosted in this time, by gear. */
   api.get<InHall>(`${at}/:no/filter-options`, async ({ uid, params: { no }, query }) => {
-    hallMember(store, uid, no);
+    hallReader(store, uid, no);
     const fields = new Fields(query);
     const gears = new Map<string, Set<string>>();
     const { from, to } = readRange(fields);
-    const all = { groupNo: no, scope: 'all', from, to, matches: () => true } as const;
-    for (const { gear_id, primary_host_uid, secondary_host_uid } of factsIn(store, all, from, to)) {
+    const matches = hasLeft(store, uid, no) ? (fact: Fact) => fact.uid === uid : () => true;
+    const asked = { groupNo: no, scope: 'all', from, to, matches } as const;
+    for (const { gear_id, primary_host_uid, secondary_host_uid } of factsIn(store, asked, from, to)) {
       const hosts = gears.get(gear_id!) ?? new Set();
       for (const host of [primary_host_uid, secondary_host_uid]) if (host) hosts.add(host);
       if (hosts.size) gears.set(gear_id!, hosts);

@@ -8,6 +8,8 @@ export interface DataCenterGroup {
   name: string;
   role?: 'owner' | 'manager' | 'other';
   permissions?: { allowed_scopes: DataScope[] };
+  /** The reader is no longer in it, and finds his own records only. */
+  left?: true;
 }
 
 /** What produces facts. */

@@ -160,7 +160,7 @@ export class BenefitRulesVM extends ProviderListener {
     await this.hallsRead.run(
       () => listHalls(this.repository, 'mine', '厅列表数量超出当前查询范围，请联系管理员'),
       (halls) => {
-        this.halls = halls;
+        this.halls = halls.filter(({ left }) => !left);
       },
       benefitRuleErrorText,
     );
