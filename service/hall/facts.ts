@@ -22,7 +22,8 @@ import { hallOf } from './settings.ts';
 export const micMetrics: Record<'normal_mic' | 'host_mic' | typeof TASK_METRIC, MetricDefinition> = {
   normal_mic: mic('normal_mic', '普通麦序', 'count'),
   host_mic: mic('host_mic', '主持麦序', 'count'),
-  [TASK_METRIC]: mic(TASK_METRIC, '任务', 'point'),
+  // Rules read it as they read reports.
+  [TASK_METRIC]: { ...mic(TASK_METRIC, '任务', 'point'), authority_profile: 'report_submission' },
 };
 
 function mic(key: string, name: string, business_unit: string): MetricDefinition {
