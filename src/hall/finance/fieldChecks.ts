@@ -59,7 +59,9 @@ function settlementValueError(rule: BenefitRule, limit: number): string {
   const value = rule.settlement_value.trim();
   const calculated = Boolean(rule.calculation);
   const method = rule.settlement_method;
-  if (!value) return calculated && method === 'tiered_hourly' ? '' : '请输入结算值';
+  // Its steps stand in the calculation, so that is what comes next.
+  if (!value && method === 'tiered_hourly') return calculated ? '' : '满档阶梯请先补齐自动计算';
+  if (!value) return '请输入结算值';
   if (lengthOf(value) > limit) return '结算值过长';
   if (hasControlCharacter(value)) return '结算值不能包含控制字符';
   if (method === 'tiered_hourly') return '满档阶梯不填写结算值';

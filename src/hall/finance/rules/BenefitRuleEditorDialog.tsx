@@ -60,12 +60,13 @@ export function BenefitRuleEditorDialog(props: BenefitRuleEditorDialogProps) {
   const hours = (['start_hour', 'end_hour'] as const).map(
     (end) => typedHours[end] ?? String(overnight?.[end] ?? ''),
   );
-  const errors = validateRuleFields(rule, options);
+  const clean = cleanRule(rule);
+  const errors = validateRuleFields(clean, options);
   const windowError = overnightError(rule, hours);
   let calculationError = '';
   if (calculation && metricsLoading) calculationError = '正在加载计算指标';
   else if (calculation && metricsError) calculationError = '计算指标加载失败，请重试';
-  else if (calculation) calculationError = validateBenefitRule(rule, metrics);
+  else if (calculation) calculationError = validateBenefitRule(clean, metrics);
   const firstError =
     RULE_FIELD_ORDER.map((field) => errors[field]).find(Boolean) || windowError || calculationError;
 
@@ -117,7 +118,7 @@ export function BenefitRuleEditorDialog(props: BenefitRuleEditorDialogProps) {
       confirmText={confirmText}
       confirmDisabled={locked || firstError !== ''}
       onCancel={() => !submitting && onCancel()}
-      onConfirm={() => !locked && !firstError && onConfirm(cleanRule(rule))}
+      onConfirm={() => !locked && !firstError && onConfirm(clean)}
     >
       <div className="zr-rule-editor">
         {paused && (
@@ -198,6 +199,7 @@ export function BenefitRuleEditorDialog(props: BenefitRuleEditorDialogProps) {
 
 function valueHint({ settlement_method: method, calculation }: BenefitRule): string {
   if (!method) return '固定方式填金额、百分比填比例、公式填表达式';
+  if (method === 'tiered_hourly') return '满档阶梯不填写结算值';
   if (method === 'percentage') return '输入大于 0、不超过 100 的百分比，例如 10%';
   if (method === 'formula')
     return calculation ? '使用完整表达式，如 X*8；附加项可用 B/2' : '支持变量 X、h 及四则运算';

@@ -19,6 +19,7 @@ import { Conditions } from './Conditions';
 import { Choice, metricEntries, NumberField, sourceText, TextField } from './calculationFields';
 import { calculationState, mayExcludeWinners, rankMetrics, withStep } from './calculationState';
 import { LeaderboardConfig } from './LeaderboardConfig';
+import { cleanRule } from './ruleDraft';
 import './calculationConfigEditor.css';
 
 interface CalculationConfigEditorProps {
@@ -91,7 +92,7 @@ function statusOf(rule: BenefitRule, metrics: MetricDefinition[], unknown: boole
   if (!calculation) return ['none', '待配置计算'];
   const { inputStale, otherStale } = calculationState(calculation, method, value, metrics);
   const stale = (inputStale && !isHourMetric(calculation.input_metric_key)) || otherStale;
-  if (!unknown && (stale || validateBenefitRule(rule, metrics))) return ['open', '待补齐计算配置'];
+  if (!unknown && (stale || validateBenefitRule(cleanRule(rule), metrics))) return ['open', '待补齐计算配置'];
   return ['ready', '已配置'];
 }
 

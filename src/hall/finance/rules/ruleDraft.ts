@@ -1,13 +1,7 @@
-import type {
-  BenefitRule,
-  CalculationCondition,
-  MetricBinding,
-  QualificationWindow,
-  RuleCalculation,
-} from '../../core/records/benefitRules';
+import type { BenefitRule, QualificationWindow, RuleCalculation } from '../../core/records/benefitRules';
 import type { WindowKind } from '../../core/records/finance';
 import { normalizeCalculation } from '../ruleChecks';
-import { windowKindOf } from '../ruleModel';
+import { isPlainObject, windowKindOf } from '../ruleModel';
 
 /** Changes of one rule while it is being edited. Its calculation always fits its type, method and value. */
 
@@ -75,49 +69,21 @@ export function overnightError(rule: BenefitRule, hours: string[]): string {
     : '通宵资格窗口开始和结束必须是不同的整点（0 至 23）';
 }
 
-const cleanBinding = (binding: MetricBinding): MetricBinding => ({
-  ...binding,
-  metric_key: binding.metric_key.trim(),
-});
-
-const cleanCondition = ({ binding, ...condition }: CalculationCondition): CalculationCondition => ({
-  ...condition,
-  metric_key: condition.metric_key.trim(),
-  value: condition.value.trim(),
-  ...(binding && { binding: cleanBinding(binding) }),
-});
+/** Blanks come along with whatever is pasted. What an older version has stored may have any form. */
+function trimmed<Value>(value: Value): Value {
+  if (typeof value === 'string') return value.trim() as Value;
+  if (Array.isArray(value)) return value.map(trimmed) as Value;
+  if (!isPlainObject(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, trimmed(inner)])) as Value;
+}
 
 function cleanCalculation(calculation: RuleCalculation): RuleCalculation {
-  const { input_binding, hours_binding, rank_binding, participation_conditions, staircase, ...rest } =
-    calculation;
-  const { input_cny_per_unit, reward_group, leaderboard_key, exclude_ranked_winners, ...plain } = rest;
-  const texts = Object.entries({ input_cny_per_unit, reward_group, leaderboard_key })
-    .map(([key, text]) => [key, text?.trim()])
-    .filter(([, text]) => text);
-  const { cap = '', ...steps } = staircase ?? {};
-  return {
-    ...plain,
-    ...Object.fromEntries(texts),
-    input_metric_key: rest.input_metric_key.trim(),
-    hours_metric_key: rest.hours_metric_key.trim(),
-    rank_metric_key: rest.rank_metric_key.trim(),
-    conditions: rest.conditions.map(cleanCondition),
-    ...(input_binding && { input_binding: cleanBinding(input_binding) }),
-    ...(hours_binding && { hours_binding: cleanBinding(hours_binding) }),
-    ...(rank_binding && { rank_binding: cleanBinding(rank_binding) }),
-    ...(participation_conditions && {
-      participation_conditions: participation_conditions.map(cleanCondition),
-    }),
-    ...(exclude_ranked_winners && { exclude_ranked_winners }),
-    ...(staircase && {
-      staircase: {
-        ...(Object.fromEntries(
-          Object.entries(steps).map(([key, text]) => [key, text.trim()]),
-        ) as unknown as typeof staircase),
-        ...(cap.trim() && { cap: cap.trim() }),
-      },
-    }),
-  };
+  const clean = trimmed(calculation);
+  for (const key of ['input_cny_per_unit', 'reward_group', 'leaderboard_key'] as const)
+    if (!clean[key]) delete clean[key];
+  if (!clean.exclude_ranked_winners) delete clean.exclude_ranked_winners;
+  if (!clean.staircase?.cap) delete clean.staircase?.cap;
+  return clean;
 }
 
 /** The rule as it is handed on: without blanks around its texts and without what doesn't apply. */

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import type { BenefitRule, RuleCalculation } from '../../core/records/benefitRules';
+import { validateBenefitRule } from '../ruleChecks';
+import { emptyCalculation, newBenefitRule } from '../ruleModel';
+import { cleanRule } from './ruleDraft';
+
+const catalogue = [
+  {
+    key: 'gifts',
+    name: '礼物',
+    business_unit: 'point',
+    method: 'numeric_sum',
+    authority_profile: 'report_submission',
+  },
+];
+
+const rule = (calculation: Partial<RuleCalculation>): BenefitRule => ({
+  ...newBenefitRule(0),
+  category: 'lights_out',
+  settlement_type: 'single',
+  settlement_method: 'percentage',
+  settlement_cycle: 'daily',
+  settlement_value: ' 10% ',
+  calculation: {
+    ...emptyCalculation(),
+    scope: 'period',
+    input_metric_key: 'gifts',
+    input_binding: { metric_key: 'gifts', source: 'report_submission', unit: 'point', method: 'numeric_sum' },
+    input_cny_per_unit: '0.1',
+    ...calculation,
+  },
+});
+
+test('blanks that were pasted along are no fault', () => {
+  const pasted = rule({
+    input_cny_per_unit: ' 0.25\t',
+    reward_group: 'bonus ',
+    conditions: [{ metric_key: 'gifts', operator: 'gte', value: '100 ' }],
+  });
+  expect(validateBenefitRule(pasted, catalogue)).not.toBe('');
+  expect(validateBenefitRule(cleanRule(pasted), catalogue)).toBe('');
+});
+
+test('a damaged calculation can be opened, to be mended', () => {
+  const damaged = rule({ conditions: 'gifts>1' as never });
+  expect(validateBenefitRule(cleanRule(damaged), catalogue)).toBe('自动计算条件数据无效，请重新编辑后保存');
+});
