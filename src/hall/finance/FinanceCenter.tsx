@@ -1,17 +1,35 @@
 import { useState } from 'react';
+import { ZRApp } from '../../base/Service/ZRApp';
+import { shanghaiToday } from '../../base/Utils/calendar';
 import { HallApiClient } from '../core/api/HallApiClient';
 import type { DataScope } from '../core/records/dataCenter';
 import type { PeriodRef } from '../core/records/finance';
-import { openDataCenterSource } from '../dataCenter/source';
+import { type DataCenterSourceQuery, openDataCenterSource } from '../dataCenter/source';
 import { FinanceRangeReport } from './report/FinanceRangeReport';
 import type { FinanceReportViewState } from './report/FinanceReportVM';
 import { SettlementPage } from './settlement/SettlementPage';
+
+/** The report as it was left for the facts behind it, which stand on another page. */
+let left: { uid: string; day: string; state?: FinanceReportViewState } | undefined;
+
+/** Another day has another report, another account other halls. */
+function takeLeft(): FinanceReportViewState | undefined {
+  const known = left;
+  left = undefined;
+  const isCurrent = known?.uid === ZRApp.loginInfo.activeUID && known?.day === shanghaiToday();
+  return isCurrent ? known?.state : undefined;
+}
 
 /** What halls pay: the report of a range, and from there each single settlement. */
 export function FinanceCenter({ repository }: { repository?: HallApiClient }) {
   const [client] = useState(() => repository ?? new HallApiClient());
   const [opened, setOpened] = useState<{ period: PeriodRef; scope: DataScope }>();
-  const [reportState, setReportState] = useState<FinanceReportViewState>();
+  // Nothing here is drawn by it: it is what the report begins with when it comes back.
+  const [report] = useState(() => ({ state: takeLeft() }));
+  const openSource = (source: DataCenterSourceQuery) => {
+    left = { uid: ZRApp.loginInfo.activeUID, day: shanghaiToday(), state: report.state };
+    openDataCenterSource(source);
+  };
   if (opened) {
     return (
       <SettlementPage
@@ -26,10 +44,12 @@ export function FinanceCenter({ repository }: { repository?: HallApiClient }) {
   return (
     <FinanceRangeReport
       repository={client}
-      initialState={reportState}
-      onStateChange={setReportState}
+      initialState={report.state}
+      onStateChange={(state) => {
+        report.state = state;
+      }}
       onOpenPeriod={(period, scope) => setOpened({ period, scope })}
-      onOpenSource={openDataCenterSource}
+      onOpenSource={openSource}
     />
   );
 }

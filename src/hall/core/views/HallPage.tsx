@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import './hallPage.css';
 
 interface HallPageProps {
@@ -7,18 +7,22 @@ interface HallPageProps {
   head?: ReactNode;
   /** Its cards stand closer together. */
   dense?: boolean;
+  /** What scrolls. */
+  bodyRef?: Ref<HTMLDivElement>;
   children: ReactNode;
 }
 
 /** A page about the business of halls. Its head stays, its cards scroll. */
-export function HallPage({ title, head, dense = false, children }: HallPageProps) {
+export function HallPage({ title, head, dense = false, bodyRef, children }: HallPageProps) {
   return (
     <div className="zr-hall-page">
       <header className="zr-hall-page-head">
         <h1>{title}</h1>
         {head}
       </header>
-      <div className={`zr-hall-page-body${dense ? ' is-dense' : ''}`}>{children}</div>
+      <div ref={bodyRef} className={`zr-hall-page-body${dense ? ' is-dense' : ''}`}>
+        {children}
+      </div>
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { Button, Segmented } from 'antd';
-import { type ReactNode, useDeferredValue, useId } from 'react';
+import { type ReactNode, type RefObject, useDeferredValue, useId, useLayoutEffect, useRef } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Failed, Loading } from '../../../base/Components/Look/States';
@@ -41,10 +41,23 @@ interface ReportProps extends FinanceRangeReportProps {
 function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
   const { report, hallsRead, reportRead, scope } = vm;
   const alert = hallsRead.error || vm.notice;
-  const openPeriod = (period: PeriodRef) => onOpenPeriod(period, scope);
+  const body = useRef<HTMLDivElement>(null);
+  const people = useRef<HTMLElement>(null);
+  const top = (element: RefObject<HTMLElement | null>) => element.current?.getBoundingClientRect().top ?? 0;
+  const peopleTop = () => top(people) - top(body);
+  const keepPlace = () => vm.keepPlace(peopleTop());
+  const openPeriod = (period: PeriodRef) => {
+    keepPlace();
+    onOpenPeriod(period, scope);
+  };
+  const openSource = (source: DataCenterSourceQuery) => {
+    keepPlace();
+    onOpenSource?.(source);
+  };
   return (
     <HallPage
       title="财务中心"
+      bodyRef={body}
       head={
         <>
           <Segmented
@@ -82,21 +95,35 @@ function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
       {reportRead.error && (
         <Failed inline message={reportRead.error} onRetry={vm.query} retryText="重新查询" />
       )}
-      {report && <Details vm={vm} report={report} onOpenPeriod={openPeriod} onOpenSource={onOpenSource} />}
+      <Details
+        vm={vm}
+        report={report}
+        onOpenPeriod={openPeriod}
+        onOpenSource={onOpenSource && openSource}
+        peopleRef={people}
+        onDrawn={() => {
+          const place = vm.takePlace();
+          if (place !== undefined) body.current?.scrollBy(0, peopleTop() - place);
+        }}
+      />
     </HallPage>
   );
 }
 
+type DetailsProps = Omit<MemberCardProps, 'report'> & { report?: FinanceReport; onDrawn: () => void };
+
 /** People and periods stand below the charts, and are drawn after them. */
-function Details(props: MemberCardProps) {
-  const isPainted = useDeferredValue(true, false);
+function Details({ report, onDrawn, ...props }: DetailsProps) {
+  const shown = useDeferredValue(report, undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a report that has come makes the page longer
+  useLayoutEffect(() => {
+    if (shown) onDrawn();
+  }, [shown]);
   return (
-    isPainted && (
-      <>
-        <MemberCard {...props} />
-        <ReportExplanation {...props} />
-      </>
-    )
+    <>
+      {report && shown && <MemberCard {...props} report={report} />}
+      {props.vm.hall && <ReportExplanation {...props} report={shown && report} />}
+    </>
   );
 }
 

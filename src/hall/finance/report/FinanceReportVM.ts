@@ -34,6 +34,9 @@ export interface FinanceReportViewState extends FinanceFilters {
   scope: DataScope;
   selectedHall: string;
   page: number;
+  openMember: string;
+  explained: boolean;
+  peopleTop?: number;
 }
 
 export type FinanceRepository = Pick<
@@ -68,7 +71,11 @@ export class FinanceReportVM extends ProviderListener {
   overview?: FinanceReport;
   /** Why what was shown had to go. */
   notice = '';
-  openMember = '';
+  openMember: string;
+  /** Whether the section of explanations is open. */
+  explained: boolean;
+  /** How far down the people stood when the page was left; nothing once they stand there again. */
+  private peopleTop?: number;
 
   readonly hallsRead = new LatestRead(() => this.changed());
   readonly reportRead = new LatestRead(() => this.changed());
@@ -91,8 +98,12 @@ export class FinanceReportVM extends ProviderListener {
     private readonly onStateChange: (state: FinanceReportViewState) => void = () => {},
   ) {
     super();
-    const { scope = 'mine', page = 1, selectedHall: _, ...filters } = initial;
+    const { scope = 'mine', page = 1, selectedHall: _, ...rest } = initial;
+    const { openMember = '', explained = false, peopleTop, ...filters } = rest;
     this.scope = scope;
+    this.openMember = openMember;
+    this.explained = explained;
+    this.peopleTop = peopleTop;
     this.page = Math.max(1, page);
     this.filters = { ...startingFilters(), ...filters };
   }
@@ -130,8 +141,8 @@ export class FinanceReportVM extends ProviderListener {
     await this.hallsRead.run(
       () => listHalls(this.repository, this.scope, TOO_MANY_HALLS),
       (halls) => {
-        // A page that was come back to stays the one that is asked for.
-        this.invalidate({ keepPage: true });
+        // Whoever comes back finds the same page and person.
+        this.invalidate({ keepPlace: true });
         this.halls = halls;
         const wanted = halls.find((hall) => hall.group_no === this.initial.selectedHall);
         this.hall = (wanted ?? halls[0])?.group_no ?? '';
@@ -200,6 +211,23 @@ export class FinanceReportVM extends ProviderListener {
   toggleMember(key: string): void {
     this.openMember = this.openMember === key ? '' : key;
     this.changed();
+  }
+
+  toggleExplained(): void {
+    this.explained = !this.explained;
+    this.changed();
+  }
+
+  /** Called when the page is left for something that leads back to it. */
+  keepPlace(peopleTop: number): void {
+    this.peopleTop = peopleTop;
+    this.changed();
+  }
+
+  takePlace(): number | undefined {
+    const { peopleTop } = this;
+    this.peopleTop = undefined;
+    return peopleTop;
   }
 
   /** The file holds what is shown: it is made of the same snapshot. */
@@ -332,18 +360,18 @@ export class FinanceReportVM extends ProviderListener {
     this.hall = '';
   }
 
-  private dropReport(error = ''): void {
+  private dropReport(error = '', openMember = ''): void {
     this.reportRead.drop();
     this.exportRead.drop();
     this.reportRead.error = error;
     this.report = undefined;
-    this.openMember = '';
+    this.openMember = openMember;
   }
 
-  private invalidate({ keepPage = false, keepOverview = false } = {}): void {
-    this.dropReport();
+  private invalidate({ keepPlace = false, keepOverview = false } = {}): void {
+    this.dropReport('', keepPlace ? this.openMember : '');
     this.reportKey = '';
-    if (!keepPage) this.page = 1;
+    if (!keepPlace) this.page = 1;
     if (keepOverview) return;
     this.overviewRead.drop();
     this.overviewRead.error = '';
@@ -378,7 +406,8 @@ export class FinanceReportVM extends ProviderListener {
   }
 
   private changed(): void {
-    const state = { ...this.filters, scope: this.scope, selectedHall: this.hall, page: this.page };
+    const { filters, scope, hall: selectedHall, page, openMember, explained, peopleTop } = this;
+    const state = { ...filters, scope, selectedHall, page, openMember, explained, peopleTop };
     const told = JSON.stringify(state);
     if (told !== this.told) {
       this.told = told;

@@ -1,4 +1,5 @@
 import { Button } from 'antd';
+import type { Ref } from 'react';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { formatDecimalText } from '../../../base/Utils/decimals';
 import { Channel } from '../../../im/Channel';
@@ -21,16 +22,17 @@ export interface MemberCardProps {
   report: FinanceReport;
   onOpenPeriod: (period: PeriodRef) => void;
   onOpenSource?: (source: DataCenterSourceQuery) => void;
+  peopleRef: Ref<HTMLElement>;
 }
 
 const cell = (amount: string | undefined) => (amount ? formatDecimalText(amount) : '—');
 
 /** Who gets what, page by page. */
-export function MemberCard({ vm, report, onOpenPeriod, onOpenSource }: MemberCardProps) {
+export function MemberCard({ vm, report, peopleRef, onOpenPeriod, onOpenSource }: MemberCardProps) {
   const columns = categoryColumns(report);
   const span = columns.length + 3;
   return (
-    <section className="zr-finance-card zr-finance-members">
+    <section ref={peopleRef} className="zr-finance-card zr-finance-members">
       <div className="zr-finance-members-scroll">
         <table aria-label="人民币福利明细">
           <thead>
@@ -79,7 +81,7 @@ export function MemberCard({ vm, report, onOpenPeriod, onOpenSource }: MemberCar
   );
 }
 
-interface MemberRowsProps extends Omit<MemberCardProps, 'report'> {
+interface MemberRowsProps extends Omit<MemberCardProps, 'report' | 'peopleRef'> {
   member: FinanceReportMember;
   columns: string[];
 }

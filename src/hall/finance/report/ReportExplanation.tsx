@@ -1,5 +1,4 @@
 import { Checkbox } from 'antd';
-import { type ReactNode, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { FinanceReport, FinanceTotals, PeriodRef, SettlementCycle } from '../../core/records/finance';
 import {
@@ -25,70 +24,72 @@ const statusesText = ({ statuses = {} }: FinanceTotals) =>
 
 interface ReportExplanationProps {
   vm: FinanceReportVM;
-  report: FinanceReport;
+  /** Nothing while it is read: what was chosen for it stays. */
+  report?: FinanceReport;
   onOpenPeriod: (period: PeriodRef) => void;
 }
 
 /** How the numbers are made, and the periods that they are made of. */
 export function ReportExplanation({ vm, report, onOpenPeriod }: ReportExplanationProps) {
-  const { comparison, totals } = report;
+  const chosen = vm.filters.cycles.map((cycle) => SETTLEMENT_CYCLE_LABELS[cycle]).join('、');
   return (
-    <Folded title="统计说明与周期明细">
-      <div className="zr-finance-explanation">
-        <p>
-          所有金额为人民币净额；预估不混入已计算金额，空值不是零。排档人数按有效普通/主持麦序事实去重，与金额分别计量。完整周期按上海周期归属日纳入范围，周/月奖励不摊分到每天。
-          {vm.scope === 'mine'
-            ? '我的数据仅本人可查看，不允许修改、删除或重算。'
-            : '原始数据修正请进入数据汇总。'}
-        </p>
-        <fieldset aria-label="统计周期（不选则全部）">
-          <span>统计周期（不选则全部）</span>
-          {cycles.map(([cycle, label]) => (
-            <Checkbox
-              key={cycle}
-              checked={vm.filters.cycles.includes(cycle)}
-              onChange={() => vm.toggleCycle(cycle)}
-            >
-              {label}
-            </Checkbox>
-          ))}
-        </fieldset>
-        <p>{totalsText(totals, '已算')}</p>
-        <p>{`周期状态：${statusesText(totals)}`}</p>
-        <div className="zr-finance-explanation-periods">
-          {periodsOf(report).map((period) => (
-            <button
-              key={period.key}
-              type="button"
-              className="zr-finance-link"
-              onClick={() => onOpenPeriod(period)}
-            >
-              {`${period.attribution_date} ${periodKindLabel(period)} · ${settlementStatusShortLabel(period.status)}`}
-            </button>
-          ))}
+    <section className="zr-finance-card is-folded">
+      <button type="button" aria-expanded={vm.explained} onClick={() => vm.toggleExplained()}>
+        <strong>{['统计说明与周期明细', chosen].filter(Boolean).join(' · ')}</strong>
+        <Icon name={vm.explained ? 'up' : 'down'} size={16} />
+      </button>
+      {vm.explained && (
+        <div className="zr-finance-explanation">
+          <p>
+            所有金额为人民币净额；预估不混入已计算金额，空值不是零。排档人数按有效普通/主持麦序事实去重，与金额分别计量。完整周期按上海周期归属日纳入范围，周/月奖励不摊分到每天。
+            {vm.scope === 'mine'
+              ? '我的数据仅本人可查看，不允许修改、删除或重算。'
+              : '原始数据修正请进入数据汇总。'}
+          </p>
+          <fieldset aria-label="统计周期（不选则全部）">
+            <span>统计周期（不选则全部）</span>
+            {cycles.map(([cycle, label]) => (
+              <Checkbox
+                key={cycle}
+                checked={vm.filters.cycles.includes(cycle)}
+                onChange={() => vm.toggleCycle(cycle)}
+              >
+                {label}
+              </Checkbox>
+            ))}
+          </fieldset>
+          {report && <Sums report={report} onOpenPeriod={onOpenPeriod} />}
         </div>
-        {comparison && (
-          <>
-            <p>{`对比 ${comparison.start_date} 至 ${comparison.end_date}（不含）`}</p>
-            <p>{totalsText(comparison.totals, '对比已算')}</p>
-            <p>{`对比状态：${statusesText(comparison.totals)}`}</p>
-          </>
-        )}
-      </div>
-    </Folded>
+      )}
+    </section>
   );
 }
 
-/** A head that folds what stands under it. */
-function Folded({ title, children }: { title: string; children: ReactNode }) {
-  const [open, setOpen] = useState(false);
+function Sums({ report, onOpenPeriod }: Required<Omit<ReportExplanationProps, 'vm'>>) {
+  const { comparison, totals } = report;
   return (
-    <section className="zr-finance-card is-folded">
-      <button type="button" aria-expanded={open} onClick={() => setOpen(!open)}>
-        <strong>{title}</strong>
-        <Icon name={open ? 'up' : 'down'} size={16} />
-      </button>
-      {open && children}
-    </section>
+    <>
+      <p>{totalsText(totals, '已算')}</p>
+      <p>{`周期状态：${statusesText(totals)}`}</p>
+      <div className="zr-finance-explanation-periods">
+        {periodsOf(report).map((period) => (
+          <button
+            key={period.key}
+            type="button"
+            className="zr-finance-link"
+            onClick={() => onOpenPeriod(period)}
+          >
+            {`${period.attribution_date} ${periodKindLabel(period)} · ${settlementStatusShortLabel(period.status)}`}
+          </button>
+        ))}
+      </div>
+      {comparison && (
+        <>
+          <p>{`对比 ${comparison.start_date} 至 ${comparison.end_date}（不含）`}</p>
+          <p>{totalsText(comparison.totals, '对比已算')}</p>
+          <p>{`对比状态：${statusesText(comparison.totals)}`}</p>
+        </>
+      )}
+    </>
   );
 }
