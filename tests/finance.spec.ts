@@ -240,8 +240,7 @@ test('the way back from a period leads to the page that was left, and a stale on
   await expect(second).toHaveAttribute('aria-current', 'page');
 
   await page.getByText('查看明细').last().click();
-  const day = page.getByRole('button', { name: /^2026-11-17 日结/ });
-  await day.click();
+  await page.getByRole('button', { name: /^2026-11-17 日结/ }).click();
   await expect(page.getByText('正在查看计算记录 #2（只读）')).toBeVisible();
   await expect(page.locator('.zr-settlement-halls')).toContainText('星野点歌厅');
   await page.getByRole('button', { name: '返回范围报表' }).click();
@@ -250,20 +249,6 @@ test('the way back from a period leads to the page that was left, and a stale on
   await expect(page.getByRole('button', { name: '选择时间' })).toContainText('2026-11-16 00:00');
   const restored = reports().at(-1)!;
   expect([restored.get('page'), restored.get('snapshot'), restored.get('scope')]).toEqual(['2', null, 'all']);
-  await expect(day).toBeInViewport();
-  await page.getByRole('button', { name: /^来源 2026-11-17 日结/ }).click();
-  await expect(page.getByRole('heading', { name: '财务中心' })).toBeHidden();
-  await page.getByRole('button', { name: '财务中心' }).click();
-  await expect(second).toHaveAttribute('aria-current', 'page');
-  await expect(day).toBeInViewport();
-
-  await page.getByText('统计说明与周期明细').click();
-  await page.getByRole('checkbox', { name: '日结' }).click();
-  await expect(page.getByText('统计说明与周期明细 · 日结')).toBeVisible();
-  await expect(page.getByRole('checkbox', { name: '日结' })).toBeFocused();
-  await page.getByRole('checkbox', { name: '日结' }).click();
-  await second.click();
-  await expect(second).toHaveAttribute('aria-current', 'page');
 
   await addReport(corvale, SONGS, uidOf('知夏'), '99999', '2026-11-18T20:30:00+08:00');
   await page.getByRole('button', { name: '第 1 页' }).click();
@@ -275,6 +260,30 @@ test('the way back from a period leads to the page that was left, and a stale on
   await expect(people).toBeVisible();
   await expect(stale).toBeHidden();
   expect(reports()).toHaveLength(asked + 1);
+});
+
+test("somebody's month is checked day by day without starting over", async ({ corvale }) => {
+  const page = await open(corvale, '江晚', '财务中心');
+  await page.getByText('所有数据').click();
+  const details = page.getByRole('button', { name: '查看明细' });
+  await details.last().click();
+  const day = page.getByRole('button', { name: /^2026-11-13 日结/ }).first();
+  await day.click();
+  await page.getByRole('button', { name: '返回范围报表' }).click();
+  await expect(day).toBeInViewport();
+  await page.getByRole('button', { name: /^来源 2026-11-13 日结/ }).click();
+  await expect(page.getByRole('heading', { name: '财务中心' })).toBeHidden();
+  await page.getByRole('button', { name: '财务中心' }).click();
+  await expect(page.getByRole('radio', { name: '所有数据' })).toBeChecked();
+  await expect(details.last()).toHaveAttribute('aria-expanded', 'true');
+  await expect(day).toBeInViewport();
+
+  await page.getByText('统计说明与周期明细').click();
+  const daily = page.getByRole('checkbox', { name: '日结' });
+  await daily.click();
+  await expect(page.getByText('统计说明与周期明细 · 日结')).toBeVisible();
+  await expect(page.getByText('周期状态：')).toBeVisible();
+  await expect(daily).toBeFocused();
 });
 
 test('amounts of any size stay exact, and those below zero grow to the left', async ({ corvale }) => {

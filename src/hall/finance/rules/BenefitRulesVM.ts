@@ -34,6 +34,8 @@ interface LostSave {
   repeat: () => Promise<BenefitRuleSet>;
 }
 
+const isOutcomeOpen = (failure: unknown) => HallApiError.from(failure).isOutcomeOpen;
+
 const POLL_MS = 60_000;
 const SETTLE_MS = 100;
 
@@ -400,7 +402,7 @@ export class BenefitRulesVM extends ProviderListener {
       take(answer, question);
     } catch (failure) {
       if (epoch !== this.epoch) return;
-      if (isRefusal(failure)) this.attempt = undefined;
+      if (!isOutcomeOpen(failure)) this.attempt = undefined;
       await fail(failure);
     }
     if (epoch !== this.epoch) return;
@@ -454,7 +456,7 @@ export class BenefitRulesVM extends ProviderListener {
         const { version } = await earlier.repeat();
         if (earlier.baseVersion === baseVersion) base = version;
       } catch (failure) {
-        if (!isRefusal(failure)) throw failure;
+        if (isOutcomeOpen(failure)) throw failure;
       }
       this.lost = undefined;
     }
@@ -464,13 +466,8 @@ export class BenefitRulesVM extends ProviderListener {
       this.lost = undefined;
       return saved;
     } catch (failure) {
-      if (isRefusal(failure)) this.lost = undefined;
+      if (!isOutcomeOpen(failure)) this.lost = undefined;
       throw failure;
     }
   }
-}
-
-function isRefusal(failure: unknown): boolean {
-  const { status } = HallApiError.from(failure);
-  return status >= 400 && status < 500;
 }
