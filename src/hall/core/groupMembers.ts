@@ -5,7 +5,10 @@ import { ChannelTypeGroup } from '../../im/wire';
 
 export interface HallGroupMember {
   uid: string;
+  /** As the hall calls them: records, lineup and data centre use the same. */
   name: string;
+  /** As they call themselves. */
+  ownName: string;
   avatar: string;
   role: GroupRole;
 }
@@ -20,10 +23,11 @@ export async function loadHallGroupMembers(groupNo: string): Promise<HallGroupMe
   for (let page = 1; page <= MOST_PAGES; page += 1) {
     const found = await ZRApp.dataSource.channelDataSource.subscribers(channel, { page, limit: PAGE_SIZE });
     const known = members.size;
-    for (const { uid, name, avatar, role } of found) {
+    for (const { uid, name, remark, avatar, role } of found) {
       members.set(uid, {
         uid,
-        name: name || uid,
+        name: remark || name || uid,
+        ownName: name,
         avatar: avatar || '',
         role: typeof role === 'number' ? role : GroupRole.normal,
       });

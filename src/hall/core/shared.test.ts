@@ -7,6 +7,7 @@ import { im } from '../../im';
 import { Channel, ChannelInfo } from '../../im/Channel';
 import { ChannelTypeGroup } from '../../im/wire';
 import { HallApiError } from './api/HallApiError';
+import { loadHallGroupMembers } from './groupMembers';
 import {
   parseGroupNotice,
   refreshGroupChannelInfo,
@@ -21,6 +22,7 @@ import {
   putHallRoomProfile,
   subscribeHallRoomProfile,
 } from './roomProfiles';
+import { isMemberFound } from './runtime/members';
 import { emitHallGroupChange, subscribeHallGroupChanges } from './signals';
 import { type IdempotentRequest, useIdempotentRequest } from './useIdempotentRequest';
 
@@ -191,4 +193,17 @@ describe('a write that must happen once', () => {
     );
     expect(ids).toHaveLength(1);
   });
+});
+
+it('pickers call people as their hall does, and find them by their own name, too', async () => {
+  const subscribers = async () => [{ uid: 'u1', name: '小满', remark: '夜班3号', avatar: '', role: 0 }];
+  vi.spyOn(ZRApp, 'dataSource', 'get').mockReturnValue({ channelDataSource: { subscribers } } as never);
+  const [member] = await loadHallGroupMembers('g');
+  expect(member.name).toBe('夜班3号');
+  expect(['夜班', '小满', 'u1', '白榆'].map((wanted) => isMemberFound(member, wanted))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
 });

@@ -8,6 +8,11 @@ interface Named {
   uid: string;
 }
 
+interface Searched extends Named {
+  /** People are known by this one, too. */
+  ownName?: string;
+}
+
 interface Ranked {
   role: GroupRole;
   isHost?: boolean;
@@ -29,6 +34,11 @@ export function hallRoleRank(member: Ranked): number {
 
 export function hallMemberName({ name, uid }: Named): string {
   return name || uid;
+}
+
+/** `wanted`: in small letters. */
+export function isMemberFound({ uid, name, ownName = '' }: Searched, wanted: string): boolean {
+  return [uid, name, ownName].some((text) => text.toLowerCase().includes(wanted));
 }
 
 export function hallMemberInitial(member: Named): string {

@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { im } from '../../../im';
+import { ConnectStatus } from '../../../im/api';
 import { Channel } from '../../../im/Channel';
 import type { Message } from '../../../im/Message';
 import { ChannelTypeGroup } from '../../../im/wire';
@@ -91,6 +92,15 @@ it('a burst of commands makes one request for each store, however many screens w
   await wait(120_000);
   expect(asked).toHaveLength(3);
   expect(listeners.size).toBe(0);
+});
+
+it('after a lost connection everything is read once more, since its commands were missed', async () => {
+  const heard = vi.spyOn(im.connectManager, 'addConnectStatusListener');
+  const { roots, wait } = await mounted();
+  for (const [listener] of heard.mock.calls) listener(ConnectStatus.Connected);
+  await wait(10);
+  expect(asked).toEqual(['runtime-context', 'overview']);
+  roots.forEach(leave);
 });
 
 it('what was asked for while somebody watched fills no store that nobody watches', async () => {

@@ -88,6 +88,7 @@ const contextLive = new SharedLive<HallCycleRuntimeContextStore>((store) => {
   window.addEventListener('focus', onFocus);
   const stops = [
     whileVisible(CONTEXT_POLL_MS, reload),
+    onConnected(reload),
     onHallChange(groupNo, () => store.scheduleReload(COMMAND_DELAY_MS)),
     () => window.removeEventListener('focus', onFocus),
   ];

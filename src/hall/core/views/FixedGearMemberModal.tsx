@@ -7,6 +7,7 @@ import './fixedGearMemberModal.css';
 export interface FixedGearMember {
   uid: string;
   name: string;
+  ownName?: string;
   avatar: string;
 }
 

@@ -6,7 +6,7 @@ import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Failed, Loading } from '../../../base/Components/Look/States';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
-import { groupMembersByInitial } from '../runtime/members';
+import { groupMembersByInitial, isMemberFound } from '../runtime/members';
 import { HallSearchField } from './HallSearchField';
 import { moveInEntries } from './moveInEntries';
 import './hallDualMemberPicker.css';
@@ -16,6 +16,7 @@ export interface HallMemberPickerItem {
   /** May be empty: then the avatar is an initial. */
   uid: string;
   name: string;
+  ownName?: string;
   avatar?: string;
   disabled?: boolean;
   disabledReason?: string;
@@ -150,8 +151,8 @@ function Available(props: AvailableProps) {
   const { renderAvailableTitle = (visible: number) => `群成员（${visible}人）` } = props;
   const { getToggleAriaLabel = (item) => `选择群成员 ${pickerItemName(item)}` } = props;
   const wanted = keyword.trim().toLowerCase();
-  const visible = known.filter(({ name, uid, id }) =>
-    [name, uid, id].some((text) => text.toLowerCase().includes(wanted)),
+  const visible = known.filter(
+    (item) => isMemberFound(item, wanted) || item.id.toLowerCase().includes(wanted),
   );
   const latest = useRef(props.onToggle);
   latest.current = props.onToggle;

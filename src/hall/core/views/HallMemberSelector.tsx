@@ -8,6 +8,7 @@ import {
   hallRoleLabel,
   hallRoleRank,
   initialGroupLabel,
+  isMemberFound,
   type MemberGroup,
 } from '../runtime/members';
 import { HallRoleChip } from './HallRoleChip';
@@ -18,6 +19,7 @@ import './hallMemberSelector.css';
 export interface HallSelectorMember {
   uid: string;
   name: string;
+  ownName?: string;
   /** Address of the picture, or "". */
   avatar: string;
   role: GroupRole;
@@ -74,7 +76,8 @@ export function HallMemberSelector(props: HallMemberSelectorProps) {
                   onClick={() => onSelect(member)}
                 >
                   {member.avatar ? (
-                    <img src={member.avatar} alt="" />
+                    // In halls of thousands, all pictures at once would stop the page.
+                    <img loading="lazy" src={member.avatar} alt="" />
                   ) : (
                     <span className="zr-hall-initial">{hallMemberInitial(member)}</span>
                   )}
@@ -96,10 +99,9 @@ export function HallMemberSelector(props: HallMemberSelectorProps) {
 
 function memberGroups(members: HallSelectorMember[], keyword: string): MemberGroup<HallSelectorMember>[] {
   const wanted = keyword.trim().toLowerCase();
-  const found = members.filter((member) =>
-    [member.uid, member.name, getPinyin(hallMemberName(member))].some((text) =>
-      text.toLowerCase().includes(wanted),
-    ),
+  const found = members.filter(
+    (member) =>
+      isMemberFound(member, wanted) || getPinyin(hallMemberName(member)).toLowerCase().includes(wanted),
   );
   const special = found
     .filter((member) => hallRoleLabel(member))

@@ -65,14 +65,14 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
           <span>群成员</span>
           <Select
             aria-label="选择统计成员"
-            showSearch={{ optionFilterProp: 'label' }}
+            showSearch={{ optionFilterProp: ['label', 'ownName'] }}
             placeholder={choose}
             value={form.uid || undefined}
             // Not disabled while they load: it is the first field, where the keyboard begins.
             disabled={blocked}
             loading={reading.loading}
             notFoundContent={reading.loading ? choose : undefined}
-            options={members.map(({ uid, name }) => ({ value: uid, label: name }))}
+            options={members.map(({ uid, name, ownName }) => ({ value: uid, label: name, ownName }))}
             onChange={(uid) => type({ uid })}
           />
         </div>

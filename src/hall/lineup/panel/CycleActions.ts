@@ -5,6 +5,7 @@ import { hourRange } from '../rules/labels';
 import { heldCycle } from '../rules/scene';
 import type { CycleQuestion } from './dialogs';
 import type { LineupVM } from './LineupVM';
+import { OVERTAKEN } from './persist';
 
 const texts = {
   clear: {
@@ -77,6 +78,8 @@ export class CycleActions {
       late: text.late,
       tell: (reason) => vm.showNotice(reason),
       fallback: text.failed,
+      // Never tried again: it's about everybody on the list, and those have changed.
+      textOf: ({ status }) => (status === 409 ? OVERTAKEN : ''),
     });
   }
 }

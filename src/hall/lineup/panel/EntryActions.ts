@@ -16,6 +16,7 @@ import { heldCycle } from '../rules/scene';
 import { type LineupCheck, lineupTransferWindow } from '../rules/windows';
 import type { DialogOf, TaskAgainst, TransferRecord } from './dialogs';
 import type { LineupVM } from './LineupVM';
+import { OVERTAKEN } from './persist';
 import { isStandby, type Selectable } from './SignUp';
 
 const texts = {
@@ -23,11 +24,13 @@ const texts = {
     old: '麦序或目标已更新，请重新选择打他目标',
     gone: '对方已不在当前可打麦序，请重新选择',
     closed: '当前不可使用打他',
+    weak: '所选任务没有高于对方，请重新选择',
   },
   upgrade: {
     old: '麦序已更新，请重新选择要提高的任务档位',
     gone: '你已不在本轮主麦序中',
     closed: '当前不可升任务',
+    weak: '所选任务必须高于当前档位，请重新选择',
   },
 };
 
@@ -61,23 +64,24 @@ export class EntryActions {
       vm.showNotice(reason || '当前不可取消麦序');
       return;
     }
+    const { membership_id, version } = membership;
     const close = () => vm.confirm(undefined);
     void vm.write({
-      key: `membership:${membership.membership_id}:cancel`,
-      send: () =>
-        vm.api.cancelQueueCycleMembership(
-          vm.groupNo,
-          cycle.cycle_id,
-          membership.membership_id,
-          cycle.queue_version,
-          membership.version,
-        ),
+      key: `membership:${membership_id}:cancel`,
+      refusal: () => {
+        const now = this.unchanged(cycle.cycle_id, membership);
+        return now ? membershipCancelCheck(vm.situation, now.cycle, now.place).reason : OVERTAKEN;
+      },
+      send: () => {
+        const seen = vm.versionOf(cycle);
+        return vm.api.cancelQueueCycleMembership(vm.groupNo, cycle.cycle_id, membership_id, seen, version);
+      },
       done: () => {
         toast.success('麦序已取消');
         close();
       },
       close,
-      stale: [409, 403],
+      stale: [403],
       tell: this.notice,
       fallback: '取消麦序失败',
     });
@@ -158,8 +162,7 @@ export class EntryActions {
     const may = await signUp.allows('queue_transfer_enabled', '当前群未开启转麦序', '暂时无法确认转麦序设置');
     if (!may || vm.gone || !isOpen()) return;
     const now = vm.scene.shown.binding?.cycle;
-    const same = now?.cycle_id === cycle.cycle_id && now.queue_version === cycle.queue_version;
-    if (!same || ownIn(now)?.version !== own.version) {
+    if (now?.cycle_id !== cycle.cycle_id || ownIn(now)?.version !== own.version) {
       vm.showNotice('麦序已更新，请重新打开转麦序');
       void vm.reload();
       return;
@@ -208,7 +211,7 @@ export class EntryActions {
     const { dialog } = vm;
     if (dialog?.kind !== 'transfer' || !dialog.record || vm.busy) return;
     const { record, target, beganAtSource } = dialog;
-    const { away, cycleId, queueVersion, membershipId, membershipVersion } = record;
+    const { away, cycleId, membershipId, membershipVersion } = record;
     if (!target) {
       toast.warning(away ? '请选择换人目标成员' : '请选择转麦序目标成员');
       return;
@@ -219,18 +222,23 @@ export class EntryActions {
       vm.amend({ target: '' });
       return;
     }
-    const { serving, shown } = vm.scene;
-    const cycle = [serving.binding?.cycle, shown.binding?.cycle].find((one) => one?.cycle_id === cycleId);
-    const place = activeMemberships(cycle).find(
-      ({ membership_id, uid }) =>
-        membership_id === membershipId && (away || beganAtSource || uid === ZRApp.loginInfo.activeUID),
-    );
-    const sameAway =
-      !away ||
-      (place?.away?.status === 'overdue' &&
-        place.away.away_no === away.no &&
-        place.away.version === away.version);
-    if (!cycle || cycle.queue_version !== queueVersion || place?.version !== membershipVersion || !sameAway) {
+    /** The round, as long as the place in it is the one that was chosen. */
+    const roundNow = () => {
+      const { serving, shown } = vm.scene;
+      const round = [serving.binding?.cycle, shown.binding?.cycle].find((one) => one?.cycle_id === cycleId);
+      const place = activeMemberships(round).find(
+        ({ membership_id, uid }) =>
+          membership_id === membershipId && (away || beganAtSource || uid === ZRApp.loginInfo.activeUID),
+      );
+      const sameAway =
+        !away ||
+        (place?.away?.status === 'overdue' &&
+          place.away.away_no === away.no &&
+          place.away.version === away.version);
+      return place?.version === membershipVersion && sameAway ? round : undefined;
+    };
+    const cycle = roundNow();
+    if (!cycle) {
       toast.warning(away ? '离场或麦序状态已更新，请重新操作' : '麦序已更新，请重新选择转麦序成员');
       vm.closeDialog();
       void vm.reload();
@@ -242,13 +250,22 @@ export class EntryActions {
       vm.closeDialog();
       return;
     }
-    const sent = [vm.groupNo, cycleId, membershipId, queueVersion, membershipVersion, target] as const;
     void vm.write({
       key: `transfer:${membershipId}`,
-      send: () =>
-        away
+      refusal: () => {
+        const round = roundNow();
+        if (!round) return OVERTAKEN;
+        const taken = this.transferTargets(dialog).find(({ uid }) => uid === target)?.disabled;
+        if (taken) return '该成员已在当前麦序中';
+        return away ? '' : lineupTransferWindow(round, vm.now).reason;
+      },
+      send: () => {
+        const seen = vm.versionOf(cycle);
+        const sent = [vm.groupNo, cycleId, membershipId, seen, membershipVersion, target] as const;
+        return away
           ? vm.api.replaceOverdueAwayQueueCycleMembership(...sent, away.no, away.version)
-          : vm.api.transferQueueCycleMembership(...sent),
+          : vm.api.transferQueueCycleMembership(...sent);
+      },
       done: () => {
         vm.closeDialog();
         toast.success(away ? '换人成功' : '转麦序成功');
@@ -288,7 +305,6 @@ export class EntryActions {
     const against: TaskAgainst = {
       membership,
       cycleId: cycle.cycle_id,
-      queueVersion: cycle.queue_version,
       option: option.key,
     };
     if (kind === 'fight') vm.open({ kind, ...against });
@@ -325,8 +341,8 @@ export class EntryActions {
       drop(isFight ? '麦序轮次已切换，请重新选择打他目标' : text.old);
       return;
     }
-    const place = placeIn(cycle, membership);
-    if (cycle.queue_version !== dialog.queueVersion || place?.version !== membership.version) {
+    const place = this.unchanged(cycleId, membership)?.place;
+    if (!place) {
       drop(text.old);
       return;
     }
@@ -349,24 +365,28 @@ export class EntryActions {
       return;
     }
     if (!options.some(({ key }) => key === option.key)) {
-      const higher = isCycleFull(cycle) ? '所选任务没有高于对方，请重新选择' : '所选任务已不可用，请重新选择';
-      toast.warning(isFight ? higher : '所选任务必须高于当前档位，请重新选择');
+      toast.warning(isFight && !isCycleFull(cycle) ? '所选任务已不可用，请重新选择' : text.weak);
       this.chooseTask(options[0]?.key ?? '');
       return;
     }
 
-    const sent = [
-      vm.groupNo,
-      cycleId,
-      place.membership_id,
-      cycle.queue_version,
-      place.version,
-      option.key,
-    ] as const;
+    const { membership_id, version } = place;
+    const sent = () =>
+      [vm.groupNo, cycleId, membership_id, vm.versionOf(cycle), version, option.key] as const;
+    const refusal = () => {
+      const now = this.unchanged(cycleId, membership);
+      if (!now) return OVERTAKEN;
+      const check = (isFight ? fightStatus : upgradeTaskStatus)(vm.ownSituation, now.place);
+      if (!check?.open) return check?.reason || text.closed;
+      const possible = this.optionsFor(kind, now.cycle, now.place).some(({ key }) => key === option.key);
+      return possible ? '' : text.weak;
+    };
     if (isFight) {
       void vm.write({
-        key: `membership:${place.membership_id}:fight`,
-        send: () => vm.api.fightQueueCycleMembership(...sent),
+        key: `membership:${membership_id}:fight`,
+        refusal,
+        putsOut: () => (isCycleFull(heldCycle(vm.scene, cycleId) ?? cycle) ? membership_id : undefined),
+        send: () => vm.api.fightQueueCycleMembership(...sent()),
         done: (answer) => {
           toast.success(this.fought(answer, membership));
           vm.closeDialog();
@@ -376,9 +396,16 @@ export class EntryActions {
       });
       return;
     }
+    let requestId = dialog.requestId;
     void vm.write({
-      key: `membership:${place.membership_id}:upgrade-task`,
-      send: () => vm.api.upgradeQueueCycleMembershipTask(...sent, dialog.requestId),
+      key: `membership:${membership_id}:upgrade-task`,
+      refusal: () => {
+        // The one before was refused, and another list makes another request.
+        requestId = createHallRequestId();
+        if (vm.dialog?.kind === kind) vm.amend({ requestId });
+        return refusal();
+      },
+      send: () => vm.api.upgradeQueueCycleMembershipTask(...sent(), requestId),
       done: () => {
         toast.success(`升任务成功，已提高到 ${option.value}`);
         vm.closeDialog();
@@ -393,37 +420,35 @@ export class EntryActions {
     return isStandby(target_membership) ? `打他成功，${this.nameOf(target)} 已进入预备补排队列` : '打他成功';
   }
 
+  /** The place that a choice is about, and its round as that is now; nothing once the place itself has changed. */
+  private unchanged(cycleId: string, { membership_id, version }: HallQueueMembership) {
+    const cycle = heldCycle(this.vm.scene, cycleId);
+    const places = [...activeMemberships(cycle), ...standbyMemberships(cycle)];
+    const place = places.find((one) => one.membership_id === membership_id);
+    return cycle && place?.version === version ? { cycle, place } : undefined;
+  }
+
   /** A choice against a place that has changed meanwhile is dropped, unless it is being sent. */
   follow(): void {
     const { vm } = this;
     const { dialog, busy } = vm;
     if (dialog?.kind !== 'fight' && dialog?.kind !== 'upgrade') return;
     if (busy.startsWith(`membership:${dialog.membership.membership_id}:`)) return;
-    const { cycle } = vm.scene.shown;
-    const place = cycle && placeIn(cycle, dialog.membership);
+    const now = this.unchanged(dialog.cycleId, dialog.membership);
     const same =
-      cycle?.cycle_id === dialog.cycleId &&
-      cycle.queue_version === dialog.queueVersion &&
-      place?.version === dialog.membership.version &&
-      place.state.toLowerCase() === 'eligible' &&
-      enabledTaskOptions(cycle).some(({ key }) => key === dialog.option);
+      now?.cycle.cycle_id === vm.scene.shown.cycle?.cycle_id &&
+      now?.place.state.toLowerCase() === 'eligible' &&
+      enabledTaskOptions(now.cycle).some(({ key }) => key === dialog.option);
     if (same) return;
     vm.dialog = undefined;
     toast.warning(texts[dialog.kind].old);
   }
 }
 
-function placeIn(cycle: HallQueueCycle, { membership_id }: HallQueueMembership) {
-  return [...activeMemberships(cycle), ...standbyMemberships(cycle)].find(
-    (one) => one.membership_id === membership_id,
-  );
-}
-
 function recordOf(cycle: HallQueueCycle, membership: HallQueueMembership): TransferRecord {
   return {
     mode: 'transfer',
     cycleId: cycle.cycle_id,
-    queueVersion: cycle.queue_version,
     membershipId: membership.membership_id,
     membershipVersion: membership.version,
   };

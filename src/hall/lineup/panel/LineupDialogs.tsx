@@ -65,9 +65,11 @@ function Question({ vm, confirmation }: LineupProps & { confirmation: Confirmati
     else vm.cycles.confirm(confirmation);
   };
   const details = detailsOf(vm, confirmation);
+  const destroys = confirmation.kind === 'clear' || confirmation.kind === 'requeue';
   return (
     <ConfirmDialog
       open
+      danger={destroys}
       icon="shield"
       title="温馨提示"
       okText={busy ? '处理中…' : '确认'}

@@ -4,7 +4,7 @@ import { ZRApp } from '../../../base/Service/ZRApp';
 import { StorageService } from '../../../base/Utils/StorageService';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
-import type { HallCycleRuntimeContext, HallTaskOption } from '../../core/records/runtime';
+import type { HallCycleRuntimeContext, HallQueueCycle, HallTaskOption } from '../../core/records/runtime';
 import { bindingWindowSignature } from '../../core/runtime/bindings';
 import {
   type HallHeaderMode,
@@ -19,23 +19,24 @@ import type { HallRuntimeOverviewStore } from '../../core/stores/HallRuntimeOver
 import type { LineupTarget, Situation } from '../rules/checks';
 import { cycleStageLabel } from '../rules/labels';
 import { enabledTaskOptions } from '../rules/places';
-import { type LineupScene, lineupScene } from '../rules/scene';
+import { heldCycle, type LineupScene, lineupScene } from '../rules/scene';
+import type { LineupTab } from '../rules/tabs';
 import { lineupJoinWindow } from '../rules/windows';
 import { CycleActions } from './CycleActions';
 import type { Confirmation, LineupDialog } from './dialogs';
 import { EntryActions } from './EntryActions';
 import { LineupMembers } from './LineupMembers';
 import { LineupTimers } from './LineupTimers';
+import { type Attempts, persist } from './persist';
 import { SignUp } from './SignUp';
 
 /** Nobody can sign up before the rounds are known again, so that can't wait for the next usual reading. */
 const READ_AGAIN_MS = 5000;
 
 /** One write to the lineup, from the press to the list that it leads to. */
-interface Write<Answer> {
+interface Write<Answer> extends Attempts<Answer> {
   /** What the controls read to show which write runs. */
   key: string;
-  send(): Promise<Answer>;
   done(answer: Answer): void;
   /** How a failure is told. */
   tell(text: string): void;
@@ -58,7 +59,7 @@ export class LineupVM extends ProviderListener {
   readonly cycles = new CycleActions(this);
 
   mode: HallHeaderMode;
-  /** The service's clock. */
+  /** The service's clock as it is drawn: it moves once a second. */
   clock = Date.now();
   /** The service's clock minus the local one. */
   serverOffset = 0;
@@ -77,8 +78,10 @@ export class LineupVM extends ProviderListener {
   private drawn?: { inputs: unknown[]; scene: LineupScene };
   private seenContext: HallCycleRuntimeContext | null = null;
   private seenError: HallApiError | null = null;
-  /** Whether sign-up was open in each round when last looked at; none before the first look. */
-  private openWindows?: Map<string, boolean>;
+  /** The rounds in which sign-up was open when last looked at; none before the first look. */
+  private openWindows?: Set<string>;
+  /** Since sign-up opened last, for whatever round. */
+  private choseCurrent = false;
   /** The next hour while its tab is chosen. */
   private followedNext = '';
   private followedCycle?: string;
@@ -136,9 +139,9 @@ export class LineupVM extends ProviderListener {
     return this.drawn.scene;
   }
 
-  /** "Now" for all rules. */
+  /** "Now" for all rules: a press counts from the moment in which it is made. */
   get now(): string {
-    if (this.context) return new Date(this.clock).toISOString();
+    if (this.context) return new Date(Date.now() + this.serverOffset).toISOString();
     return this.overviews.getState().overview?.server_time ?? '';
   }
 
@@ -158,6 +161,16 @@ export class LineupVM extends ProviderListener {
       chosenKind: this.chosenKind,
       taskValue: this.taskValue,
     };
+  }
+
+  /** For the write that runs: it doesn't stand in its own way. */
+  get ownSituation(): Situation {
+    return { ...this.situation, busy: '' };
+  }
+
+  /** Every write names the state of the list that it is based on. */
+  versionOf(cycle: HallQueueCycle): string {
+    return (heldCycle(this.scene, cycle.cycle_id) ?? cycle).queue_version;
   }
 
   /** How far the round on show has come. */
@@ -203,6 +216,7 @@ export class LineupVM extends ProviderListener {
 
   select(panel: string): void {
     this.selected = panel;
+    this.choseCurrent = panel === 'serving';
     if (this.dialog?.kind === 'task') this.dialog = undefined;
     this.changed();
   }
@@ -260,8 +274,13 @@ export class LineupVM extends ProviderListener {
     this.busy = write.key;
     this.changed();
     try {
-      const answer = await write.send();
+      const { answer, refusal } = await persist(write, this.readRounds);
       if (this.gone) return false;
+      if (refusal !== undefined) {
+        write.close?.();
+        write.tell(refusal);
+        return false;
+      }
       write.done(answer);
       const { late = '已成功，最新名单同步中' } = write;
       if ((await this.reload()) && late) toast.warning(late);
@@ -283,6 +302,11 @@ export class LineupVM extends ProviderListener {
     }
   }
 
+  private readonly readRounds = async () => {
+    if (!this.gone) await this.contexts.load(true).catch(() => {});
+    return !this.gone;
+  };
+
   /** To be called whenever time has passed, or something that the panel is made of has changed. */
   changed(): void {
     this.follow();
@@ -291,8 +315,8 @@ export class LineupVM extends ProviderListener {
 
   private follow(): void {
     this.retryReading();
-    this.takeContext();
     this.leaveGoneTab();
+    this.takeContext();
     const { shown } = this.scene;
     const cycleId = shown.cycle?.cycle_id;
     if (cycleId !== this.followedCycle && this.dialog?.kind === 'task') this.dialog = undefined;
@@ -314,7 +338,7 @@ export class LineupVM extends ProviderListener {
     }
   }
 
-  /** A new context sets the clock, and opens the panel when sign-up has just begun. */
+  /** A new context sets the clock, and shows the round whose sign-up has just begun. */
   private takeContext(): void {
     const { context } = this;
     const isNew = context !== this.seenContext;
@@ -330,19 +354,32 @@ export class LineupVM extends ProviderListener {
       this.timers.follow(this.scene, this.serverOffset);
     }
     if (!context || this.syncError || (isNew && Number.isNaN(Date.parse(context.server_time)))) return;
-    const windows = new Map<string, boolean>();
-    for (const { cycle } of this.scene.bindings) {
-      if (!cycle) continue;
-      const key = `${cycle.cycle_id}:${cycle.collection_open_at}`;
-      windows.set(key, lineupJoinWindow(cycle, this.now).open);
-    }
+    const keyOf = (cycle: HallQueueCycle) => `${cycle.cycle_id}:${cycle.collection_open_at}`;
+    const cycles = this.scene.bindings.flatMap(({ cycle }) => cycle ?? []);
+    const open = cycles.filter((cycle) => lineupJoinWindow(cycle, this.now).open);
     const before = this.openWindows;
-    this.openWindows = windows;
-    if (before && [...windows].some(([key, open]) => open && !before.get(key))) {
-      this.mode = 'expanded';
-      this.lastVisible = 'expanded';
-      this.storeMode();
-    }
+    this.openWindows = new Set(open.map(keyOf));
+    const opened = before && open.find((cycle) => !before.has(keyOf(cycle)));
+    if (!opened) return;
+    this.mode = 'expanded';
+    this.lastVisible = 'expanded';
+    this.storeMode();
+    if (!this.staysWithCurrent()) this.selected = this.panelOf(opened);
+    this.choseCurrent = false;
+  }
+
+  /** Whoever serves the running hour, or asked for it, isn't taken elsewhere when the next sign-up begins. */
+  private staysWithCurrent(): boolean {
+    const { members, hosts } = this.scene.serving;
+    const uid = ZRApp.loginInfo.activeUID;
+    return this.choseCurrent || [...members, ...hosts].some((one) => one.uid === uid);
+  }
+
+  private panelOf({ cycle_id }: HallQueueCycle): string {
+    const { next, supplemental } = this.scene.tabs;
+    const shows = (tab: LineupTab | null) => tab?.cycle?.cycle_id === cycle_id;
+    if (shows(next)) return 'booking';
+    return supplemental.find(shows)?.panel ?? 'serving';
   }
 
   /** Whoever looked at the next hour stays with it when it becomes the current one. */

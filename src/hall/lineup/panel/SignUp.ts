@@ -1,22 +1,27 @@
 import { toast } from '../../../base/Components/Look/toast';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { HallApiError } from '../../core/api/HallApiError';
-import type { HallBoughtSlotRule, HallQueueMembership } from '../../core/records/runtime';
-import { buySlotLabel, formatTaskValueText } from '../../core/runtime/lineup';
+import type { HallBoughtSlotRule, HallQueueCycle, HallQueueMembership } from '../../core/records/runtime';
+import { activeMemberships, buySlotLabel, formatTaskValueText } from '../../core/runtime/lineup';
 import {
   boughtSlotCheck,
   emptySlotRefusal,
   insertRefusal,
   joinKind,
   joinRefusal,
-  type LineupSnapshot,
   ownPlaces,
   panelSnapshot,
   snapshotOf,
 } from '../rules/checks';
-import { isCycleFull } from '../rules/places';
+import { displacingTier, isCycleFull, weakestPlace } from '../rules/places';
 import { heldCycle } from '../rules/scene';
-import { isLateRepair, isRepairPhase, type JoinKind, lineupInsertWindow } from '../rules/windows';
+import {
+  isLateRepair,
+  isRepairPhase,
+  type JoinKind,
+  lineupInsertWindow,
+  lineupJoinWindow,
+} from '../rules/windows';
 import type { DialogOf } from './dialogs';
 import type { LineupMember } from './LineupMembers';
 import type { LineupVM } from './LineupVM';
@@ -34,6 +39,8 @@ const insertReasons: Record<string, string> = {
 
 const joined: Record<JoinKind, string> = { normal: '普通排麦成功', task: '任务排麦成功', repair: '补排成功' };
 
+const ROUND_CHANGED = '排麦轮次已切换，请重新操作';
+
 export interface Selectable extends LineupMember {
   disabled: boolean;
   disabledReason: string;
@@ -48,35 +55,67 @@ export class SignUp {
   /** Without a target the user signs up. */
   async join(given: JoinKind, target = '', taskValue = ''): Promise<boolean> {
     const { vm } = this;
-    const { shown } = vm.scene;
-    const late = isLateRepair(shown.cycle, vm.now);
-    const kind = !target && isRepairPhase(shown.cycle, vm.now) ? 'repair' : given;
-    const value = kind === 'task' ? taskValue || vm.taskValue : '';
     if (vm.busy) return false;
-    const snapshot = await this.snapshot();
-    if (!snapshot || vm.busy) return false;
+    const { cycle, members } = vm.scene.shown;
+    const kindNow = () => (!target && isRepairPhase(vm.scene.shown.cycle, vm.now) ? 'repair' : given);
+    const kind = kindNow();
+    const late = kind === 'repair' && isLateRepair(cycle, vm.now);
+    const value = kind === 'task' ? taskValue || vm.taskValue : '';
+    const uid = target || ZRApp.loginInfo.activeUID;
     const options = { uid: target, ...(kind === 'task' && { taskValue: value }) };
-    const refusal = joinRefusal(vm.situation, given, !!target, snapshot, options);
-    const { cycle } = snapshot;
-    if (refusal || !cycle) {
-      vm.showNotice(refusal || '当前不可排麦');
+    const refusal = () => {
+      if (cycle && !this.isShown(cycle)) return ROUND_CHANGED;
+      const round = this.roundNow(cycle);
+      if (round && kindNow() !== kind) return lineupJoinWindow(round, vm.now, kind).reason;
+      const snapshot = snapshotOf(round, vm.now);
+      return joinRefusal(vm.situation, given, !!target, snapshot, options) || (round ? '' : '当前不可排麦');
+    };
+    // In a full round it matters who is in it right now.
+    const readFirst = !!cycle?.cycle_id && isCycleFull(cycle, members) && !vm.syncError;
+    const reason = readFirst ? '' : refusal();
+    if (reason || !cycle) {
+      vm.showNotice(reason);
       return false;
     }
     return vm.write({
-      key: `join:${cycle.cycle_id}:${kind}:${target || ZRApp.loginInfo.activeUID}`,
+      key: `join:${cycle.cycle_id}:${kind}:${uid}`,
+      readFirst,
+      refusal,
+      putsOut: () => this.weakest(cycle, displacingTier(vm.taskOptions, value), uid),
       send: () =>
-        vm.api.createQueueCycleMembership(vm.groupNo, cycle.cycle_id, cycle.queue_version, {
+        vm.api.createQueueCycleMembership(vm.groupNo, cycle.cycle_id, vm.versionOf(cycle), {
           entryKind: kind,
           taskValue: value,
           ...(target && { targetUid: target }),
         }),
-      done: () => {
-        const owed = kind === 'repair' && late ? `，需完成 ${cycle.late_repair_task_value}` : '';
-        toast.success(target ? '代排成功' : joined[kind] + owed);
+      done: ({ source_kind, task_value = '' }) => {
+        const owed = late ? `，需完成 ${cycle.late_repair_task_value}` : '';
+        const quick =
+          source_kind === 'speed' ? `，手速置顶需完成任务 ${formatTaskValueText(task_value)}` : '';
+        toast.success(target ? '代排成功' : joined[kind] + (quick || owed));
       },
       tell: this.notice,
       fallback: '排麦失败',
     });
+  }
+
+  private isShown({ cycle_id }: HallQueueCycle): boolean {
+    return this.vm.scene.shown.cycle?.cycle_id === cycle_id;
+  }
+
+  private roundNow(cycle: HallQueueCycle | null): HallQueueCycle | null {
+    const { scene, context } = this.vm;
+    const older = [context?.serving_cycle, context?.booking_cycle];
+    const same = (one: HallQueueCycle | null | undefined) => !!one && one.cycle_id === cycle?.cycle_id;
+    return heldCycle(scene, cycle?.cycle_id) ?? older.find(same) ?? null;
+  }
+
+  /** Whose place a task of this tier takes; nobody's while there is room. */
+  private weakest(cycle: HallQueueCycle, tier: number, uid = ZRApp.loginInfo.activeUID): string | undefined {
+    const round = this.roundNow(cycle);
+    if (!round || !isCycleFull(round)) return undefined;
+    const { hosts } = this.vm.scene.shown;
+    return weakestPlace(activeMemberships(round), tier, { uid, hosts })?.membership_id;
   }
 
   /** As the button of one kind, or a free place, does it. */
@@ -104,8 +143,10 @@ export class SignUp {
     }
     void vm.write({
       key: `insert:${cycle.cycle_id}:${option.key}`,
+      refusal: () => (this.isShown(cycle) ? insertRefusal(vm.situation) : ROUND_CHANGED),
+      putsOut: () => this.weakest(cycle, option.sort_order),
       send: () =>
-        vm.api.insertQueueCycleMembership(vm.groupNo, cycle.cycle_id, cycle.queue_version, option.key),
+        vm.api.insertQueueCycleMembership(vm.groupNo, cycle.cycle_id, vm.versionOf(cycle), option.key),
       done: ({ outcome, target_membership }) => {
         if (outcome === 'joined') toast.success('插队成功');
         else if (isStandby(target_membership)) toast.success('插队成功，原队尾成员已进入预备补排队列');
@@ -135,10 +176,14 @@ export class SignUp {
       vm.showNotice(reason || `当前不可${label}`);
       return;
     }
+    const round = () => this.roundNow(cycle) ?? cycle;
     void vm.write({
       key: `buy-slot:${cycle.cycle_id}:${rule.slot}`,
+      refusal: () => boughtSlotCheck(vm.ownSituation, round(), rule, option).reason,
+      putsOut: () =>
+        activeMemberships(round()).find(({ bought_slot }) => bought_slot === rule.slot)?.membership_id,
       send: () =>
-        vm.api.buyQueueCycleSlot(vm.groupNo, cycle.cycle_id, cycle.queue_version, rule.slot, option.key),
+        vm.api.buyQueueCycleSlot(vm.groupNo, cycle.cycle_id, vm.versionOf(cycle), rule.slot, option.key),
       done: () => toast.success(`${label}成功，需完成任务 ${formatTaskValueText(option.value)}`),
       tell: this.notice,
       fallback: `${label}失败`,
@@ -188,9 +233,11 @@ export class SignUp {
       return;
     }
     if (joinRefusal(vm.situation, 'task', true)) {
-      const snapshot = await this.snapshot();
-      if (!snapshot) return;
-      const refusal = joinRefusal(vm.situation, 'task', true, snapshot);
+      if (isCycleFull(cycle, vm.scene.shown.members) && !vm.syncError) {
+        await vm.contexts.load(true).catch(() => {});
+      }
+      if (vm.gone) return;
+      const refusal = joinRefusal(vm.situation, 'task', true, snapshotOf(this.roundNow(cycle), vm.now));
       if (refusal) {
         vm.showNotice(refusal);
         return;
@@ -283,23 +330,6 @@ export class SignUp {
       vm.showNotice(HallApiError.from(failure).msg || unknown);
     }
     return false;
-  }
-
-  /** The round as it is judged: a full one is read anew, since it matters who is in it right now. */
-  private async snapshot(): Promise<LineupSnapshot | null> {
-    const { vm } = this;
-    const { cycle, members } = vm.scene.shown;
-    if (!cycle?.cycle_id || !isCycleFull(cycle, members) || vm.syncError) return panelSnapshot(vm.situation);
-    try {
-      const context = await vm.contexts.load(true);
-      if (vm.gone) return null;
-      const older = [context.serving_cycle, context.booking_cycle];
-      const fresh =
-        heldCycle(vm.scene, cycle.cycle_id) ?? older.find((one) => one?.cycle_id === cycle.cycle_id);
-      return snapshotOf(fresh ?? null, context.server_time || vm.now);
-    } catch {
-      return vm.gone ? null : panelSnapshot(vm.situation);
-    }
   }
 }
 

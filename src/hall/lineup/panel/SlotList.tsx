@@ -30,7 +30,9 @@ export function SlotList({ vm }: LineupProps) {
       (!!scene.shown.cycle && scene.shown.cycle.cycle_id === scene.serving.cycle?.cycle_id),
   }));
   const entries = inLineupOrder(members);
-  const free = serving ? 0 : Math.max(0, most - entries.length);
+  // Bought places come on top of the regular ones.
+  const taken = entries.filter(({ bought_slot }) => !bought_slot).length;
+  const free = serving ? 0 : Math.max(0, most - taken);
   return (
     <section className="zr-hall-lineup-list" aria-label={title} tabIndex={-1}>
       <h3>

@@ -23,7 +23,6 @@ export type Confirmation =
 export interface TransferRecord {
   mode: 'transfer' | 'away_replace';
   cycleId: string;
-  queueVersion: string;
   membershipId: string;
   membershipVersion: string;
   away?: { no: string; version: string };
@@ -33,7 +32,6 @@ export interface TransferRecord {
 export interface TaskAgainst {
   membership: HallQueueMembership;
   cycleId: string;
-  queueVersion: string;
   option: string;
 }
 

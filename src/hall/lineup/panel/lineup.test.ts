@@ -40,6 +40,7 @@ beforeEach(() => {
 afterEach(() => {
   vm.didUnMount();
   localStorage.clear();
+  vi.restoreAllMocks();
 });
 
 test('rounds that couldn’t be read are soon read again, as long as somebody looks', async () => {
@@ -78,6 +79,48 @@ describe('signing up', () => {
     });
     expect(await vm.signUp.join('normal')).toBe(false);
     expect([vm.notice, readContext.mock.calls.length, vm.busy]).toEqual(['本轮刚刚排满', 1, '']);
+  });
+
+  describe('when somebody else was quicker', () => {
+    const press = async (before: Partial<HallQueueCycle>, after: Partial<HallQueueCycle>, times = 1) => {
+      vi.spyOn(Math, 'random').mockReturnValue(0);
+      await open(before);
+      const join = vi.spyOn(vm.api, 'createQueueCycleMembership').mockResolvedValue(place('me', 1));
+      for (let count = 0; count < times; count += 1) join.mockRejectedValueOnce(refusal(409));
+      context = contextOf(null, binding(round({ queue_version: '8', ...after })));
+      await vm.signUp.join('task');
+      return join.mock.calls.map(([, , version]) => version);
+    };
+    const full = { max_member_count: 1 };
+
+    test('it is sent again over the new list', async () => {
+      expect(await press({}, { memberships: [place('a', 1)] })).toEqual(['7', '8']);
+      expect([told, vm.notice]).toEqual([['任务排麦成功'], '']);
+    });
+    test.each<[string, Partial<HallQueueCycle>, Partial<HallQueueCycle>, number, string]>([
+      ['when the rules refuse it now', {}, { memberships: [place('me', 1)] }, 1, '你已排在第 1 位'],
+      [
+        'when somebody would have to go',
+        full,
+        { ...full, memberships: [place('a', 1)] },
+        1,
+        '麦序刚刚有变化，请再试一次',
+      ],
+      ['for ever', {}, {}, 6, '麦序刚刚有变化，请再试一次'],
+    ])('not %s', async (_when, before, after, times, notice) => {
+      expect(await press(before, after, times)).toHaveLength(times);
+      expect([told, vm.notice, vm.busy]).toEqual([[], notice, '']);
+    });
+  });
+
+  test('a press counts from its own moment, not from the last tick of the clock', async () => {
+    await open({ collection_open_at: new Date(Date.parse(at('20:10')) + 900).toISOString() });
+    const join = vi.spyOn(vm.api, 'createQueueCycleMembership').mockResolvedValue(place('me', 1));
+    await vm.signUp.join('normal');
+    expect([vm.notice, join.mock.calls.length]).toEqual(['排麦将于 20:10 开放', 0]);
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 900);
+    await vm.signUp.join('normal');
+    expect(told).toEqual(['普通排麦成功']);
   });
 
   test('a success whose new list doesn’t come says so', async () => {
@@ -136,11 +179,14 @@ describe('a choice against a place', () => {
   const target = tasked('a', 1, 1);
   const free = { memberships: [target] };
 
-  test('is dropped as soon as the round has changed', async () => {
+  test('stays while others come and go, and is dropped once the place has changed', async () => {
     await open(free);
     vm.entries.openFight(vm.scene.shown.members[0]);
     expect(vm.dialog).toMatchObject({ kind: 'fight', option: 't0' });
-    context = contextOf(null, binding(round({ ...free, queue_version: '8' })));
+    context = contextOf(null, binding(round({ memberships: [target, place('b', 2)], queue_version: '8' })));
+    await vm.contexts.load(true);
+    expect([vm.dialog?.kind, told]).toEqual(['fight', []]);
+    context = contextOf(null, binding(round({ memberships: [{ ...target, version: '2' }] })));
     await vm.contexts.load(true);
     expect([vm.dialog, told]).toEqual([undefined, ['麦序或目标已更新，请重新选择打他目标']]);
   });
@@ -209,19 +255,26 @@ describe('the panel', () => {
     });
   });
 
-  test('stays with the hour that it showed when the next one comes up', async () => {
+  test.each<[string, string, Partial<HallQueueCycle>, boolean]>([
+    ['moves on to the hour whose sign-up opens', 'c2', {}, false],
+    ['stays with whoever is on the mic', 'c1', { memberships: [place('me', 1)] }, false],
+    ['stays with whoever asked for the running hour', 'c1', {}, true],
+  ])('%s', async (_what, shown, running, asks) => {
     const now = binding(
       round({ cycle_id: 'c0', coverage_start_at: at('20:00'), coverage_end_at: at('21:00') }),
     );
-    const next = binding(round());
-    const last = binding(
-      round({ cycle_id: 'c2', coverage_start_at: at('22:00'), coverage_end_at: at('23:00') }),
-    );
+    const next = binding(round(running));
+    const hours = { coverage_start_at: at('22:00'), coverage_end_at: at('23:00') };
+    const last = binding(round({ cycle_id: 'c2', ...hours, collection_open_at: at('20:15') }));
     await open({}, contextOf(now, next));
     expect(vm.scene.shown.cycle?.cycle_id).toBe('c1');
     context = contextOf(next, last);
     await vm.contexts.load(true);
     expect([vm.selected, vm.scene.shown.cycle?.cycle_id]).toEqual(['serving', 'c1']);
+    if (asks) vm.select('serving');
+    context = { ...context, server_time: at('20:15') };
+    await vm.contexts.load(true);
+    expect(vm.scene.shown.cycle?.cycle_id).toBe(shown);
   });
 });
 

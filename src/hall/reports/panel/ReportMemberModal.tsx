@@ -32,7 +32,7 @@ export function ReportMemberModal(props: ReportMemberModalProps) {
   return (
     <HallModal title="选择报备成员" width={744} closable={false} busy={saving} onClose={onCancel}>
       <HallDualMemberPicker
-        items={known.map(({ uid, name, avatar }) => ({ id: uid, uid, name, avatar }))}
+        items={known.map((member) => ({ ...member, id: member.uid }))}
         selectedIDs={chosen}
         keyword={keyword}
         disabled={saving}

@@ -5,6 +5,7 @@ import { Icon } from '../../../base/Components/Look/Icon';
 import { toast } from '../../../base/Components/Look/toast';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
+import { isMemberFound } from '../../core/runtime/members';
 import type { FixedGearMember } from '../../core/views/FixedGearMemberModal';
 import { HallModal } from '../../core/views/HallModal';
 import { HallSearchField } from '../../core/views/HallSearchField';
@@ -26,9 +27,7 @@ export function HostPicker({ people, selected, fixed, saving, onClose, onConfirm
   const [chosen, setChosen] = useState(selected);
   const [keyword, setKeyword] = useState('');
   const wanted = keyword.trim().toLowerCase();
-  const shown = people.filter(({ uid, name }) =>
-    [uid, name].some((text) => text.toLowerCase().includes(wanted)),
-  );
+  const shown = people.filter((person) => isMemberFound(person, wanted));
   const toggle = (uid: string) => {
     if (chosen.includes(uid)) setChosen(chosen.filter((other) => other !== uid));
     else if (chosen.length < MOST_HOSTS) setChosen([...chosen, uid]);
