@@ -38,14 +38,16 @@ export function SignUpBar({ vm }: LineupProps) {
     };
   });
   return (
-    <footer className="zr-hall-lineup-signup" tabIndex={-1}>
-      <div className="zr-hall-lineup-signup-row">
+    <>
+      <footer className="zr-hall-lineup-signup zr-hall-lineup-signup-row" tabIndex={-1}>
         <MoreMenu vm={vm} />
         {own ? <OwnPlace vm={vm} own={own} text={text} standby={standby} /> : <Joining vm={vm} />}
+      </footer>
+      <div className="zr-hall-lineup-signup-more" tabIndex={-1}>
+        {!own && <BoughtPlaces vm={vm} />}
+        {!own && <Hint vm={vm} />}
       </div>
-      {!own && <BoughtPlaces vm={vm} />}
-      {!own && <Hint vm={vm} />}
-    </footer>
+    </>
   );
 }
 
