@@ -93,19 +93,24 @@ export function goAway(service: Service, uid: string, groupNo: string): Away {
   const event_type = 'hall.away.changed';
   tellRuntime(service, groupNo, { event_type, payload: publicEvent(service, 'away_report', uid, uid) });
   const member_display_name = nameIn(store, groupNo, uid);
-  sendHallMessage(service, groupNo, {
-    event_type,
-    aggregate_type: 'away_session',
-    aggregate_id: away.away_id,
-    summary: `${member_display_name} 离场了`,
-    payload: {
-      message_schema_version: 1,
-      status: 'active',
-      member_uid: uid,
-      member_display_name,
-      started_at: iso(now),
+  sendHallMessage(
+    service,
+    groupNo,
+    {
+      event_type,
+      aggregate_type: 'away_session',
+      aggregate_id: away.away_id,
+      summary: `${member_display_name} 离场了`,
+      payload: {
+        message_schema_version: 1,
+        status: 'active',
+        member_uid: uid,
+        member_display_name,
+        started_at: iso(now),
+      },
     },
-  });
+    { by: uid },
+  );
   return away;
 }
 

@@ -219,7 +219,7 @@ function tellGear(service: Service, { occurrence }: Round, event_type: string): 
     summary: event_type === 'hall.gear.opened' ? '排档开始' : '排档结束',
     payload: { planned_start_at: iso(start), planned_end_at: iso(end) },
   };
-  sendHallMessage(service, group_no, message, 0);
+  sendHallMessage(service, group_no, message, { red_dot: 0 });
 }
 
 /** Somebody didn't come back in time, and the hall's rules take the place away. */

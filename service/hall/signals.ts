@@ -68,8 +68,13 @@ export interface HallMessage extends HallEvent {
   summary: string;
 }
 
-/** A line about the hall in the chat of its group. */
-export function sendHallMessage(service: Service, groupNo: string, message: HallMessage, red_dot = 1): void {
+/** A line about the hall in the chat of its group; `by` is who did what it tells of. */
+export function sendHallMessage(
+  service: Service,
+  groupNo: string,
+  message: HallMessage,
+  more: { red_dot?: 0; by?: string } = {},
+): void {
   const payload = {
     type: ContentType.hallEvent,
     schema_version: 1,
@@ -77,7 +82,7 @@ export function sendHallMessage(service: Service, groupNo: string, message: Hall
     aggregate_version: '1',
     ...message,
   };
-  service.chat.post({ channel: groupKey(groupNo), from: SYSTEM_UID, payload, red_dot });
+  service.chat.post({ channel: groupKey(groupNo), from: SYSTEM_UID, payload, ...more });
 }
 
 /** Something about a hall other than its round has changed, such as "guild", "room_profile" or "benefit_rules". */

@@ -84,18 +84,23 @@ export function activateThanks(service: Service, uid: string, groupNo: string, i
   if (card.status !== 'pending' || card.expires_at <= now) throw new Refusal('感谢已发出或已过期', 409);
   thanks.patch(id, { status: 'activated' });
   const { id: thanks_id, created_at: _created, status: _status, ...shown } = view(store, card);
-  sendHallMessage(service, groupNo, {
-    event_type: 'hall.thanks.sent',
-    aggregate_type: 'thanks',
-    aggregate_id: thanks_id,
-    summary: `${shown.target_name}发出了感谢`,
-    payload: {
-      schema_version: 1,
-      thanks_id,
-      ...shown,
-      occurred_at: iso(now),
-      play_until: iso(now + EFFECT_MS),
+  sendHallMessage(
+    service,
+    groupNo,
+    {
+      event_type: 'hall.thanks.sent',
+      aggregate_type: 'thanks',
+      aggregate_id: thanks_id,
+      summary: `${shown.target_name}发出了感谢`,
+      payload: {
+        schema_version: 1,
+        thanks_id,
+        ...shown,
+        occurred_at: iso(now),
+        play_until: iso(now + EFFECT_MS),
+      },
     },
-  });
+    { by: uid },
+  );
   return {};
 }

@@ -3,7 +3,7 @@ import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
 import { payloadToRead } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../store/channels.ts';
-import { isDeleted, isWithheld } from '../store/chats.ts';
+import { isDeleted, isWithheld, redDotFor } from '../store/chats.ts';
 import type { Extra, Group, Reminder, Side, StoredMessage } from '../store/records.ts';
 import { serves } from '../store/relations.ts';
 
@@ -128,7 +128,7 @@ export function extraView({ store }: Service, viewer: string, message: StoredMes
 }
 
 export function messageView(service: Service, viewer: string, message: StoredMessage) {
-  const { id, seq, no, client_seq, from, at, setting, red_dot, payload, channel } = message;
+  const { id, seq, no, client_seq, from, at, setting, payload, channel } = message;
   const { store } = service;
   const extra = store.extras.get(id);
   return {
@@ -142,7 +142,7 @@ export function messageView(service: Service, viewer: string, message: StoredMes
     channel_type: channelType(channel),
     timestamp: at,
     setting,
-    header: { red_dot, no_persist: 0 },
+    header: { red_dot: redDotFor(viewer, message), no_persist: 0 },
     payload: isWithheld(store, viewer, message) ? { type: payload.type } : payloadToRead(store, message),
     revoke: extra?.revoke ?? 0,
     is_deleted: isDeleted(store, viewer, message) ? 1 : 0,

@@ -34,6 +34,7 @@ export interface NewMessage {
   client_seq?: number;
   at?: number;
   for_managers?: 1;
+  by?: string;
 }
 
 /** News that a page can't read anywhere later. */
@@ -89,6 +90,7 @@ export class Chat implements FrameHandler {
       red_dot: rest.red_dot ?? 1,
       payload,
       ...(rest.for_managers && { for_managers: 1 }),
+      ...(rest.by && { by: rest.by }),
     });
   }
 

@@ -3,6 +3,7 @@ import { ChannelTypePerson, ContentType, type EventFrame, type WireMessage } fro
 import type { Clock } from '../Clock.ts';
 import { mayStillSee } from '../moments/visibility.ts';
 import { channelID, channelType, groupOfChannel, people } from '../store/channels.ts';
+import { redDotFor } from '../store/chats.ts';
 import { managersOf } from '../store/membership.ts';
 import type { Audience, EventRow, StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
@@ -27,7 +28,7 @@ export function wireMessage(store: Store, viewer: string, message: StoredMessage
     channel_type: channelType(message.channel),
     timestamp: message.at,
     setting: message.setting,
-    header: { red_dot: message.red_dot, no_persist: 0 },
+    header: { red_dot: redDotFor(viewer, message), no_persist: 0 },
     payload: payloadToRead(store, message),
   };
 }

@@ -88,6 +88,20 @@ it('a leave of the old form is one like any other until its member comes back', 
   expect((await overview()).active_report).toBeNull();
 });
 
+it('one’s own report is news to everybody else', async () => {
+  const news = async (peer: Peer) => {
+    const { conversations } = (await peer.ask('POST', 'conversation/sync', {})).body;
+    const { unread, recents } = conversations.find(
+      (one: { channel_id: string }) => one.channel_id === EVENING,
+    );
+    return { unread, red_dot: recents[0].header.red_dot };
+  };
+  const before = [await news(me), await news(owner)];
+  expect((await send(me, await draft())).status).toBe(200);
+  expect(await news(me)).toEqual({ unread: before[0]!.unread, red_dot: 0 });
+  expect(await news(owner)).toEqual({ unread: before[1]!.unread + 1, red_dot: 1 });
+});
+
 it('a report sent again, even after its hour, is one report with its pictures', async () => {
   const first = await upload(owner, undefined, 'same');
   expect((await upload(owner, undefined, 'same')).body).toEqual(first.body);

@@ -206,21 +206,26 @@ export function reportView(store: Store, report: Report, uid: string, all: boole
 function announce(service: Service, report: Report, hour: ServedHour): void {
   const { report_id, group_no, creator_uid, statistic_name, value, created_at } = report;
   const creator_name = nameIn(service.store, group_no, creator_uid);
-  sendHallMessage(service, group_no, {
-    event_type: 'hall.report-submission.changed',
-    aggregate_type: 'report_submission',
-    aggregate_id: report_id,
-    summary: `${creator_name} 报备了${statistic_name}`,
-    payload: {
-      message_schema_version: 1,
-      action: 'created',
-      creator_uid,
-      creator_name,
-      statistic_name,
-      display_value: value || '1',
-      slot_start_at: iso(hour.start),
-      slot_end_at: iso(hour.end),
-      created_at: iso(created_at),
+  sendHallMessage(
+    service,
+    group_no,
+    {
+      event_type: 'hall.report-submission.changed',
+      aggregate_type: 'report_submission',
+      aggregate_id: report_id,
+      summary: `${creator_name} 报备了${statistic_name}`,
+      payload: {
+        message_schema_version: 1,
+        action: 'created',
+        creator_uid,
+        creator_name,
+        statistic_name,
+        display_value: value || '1',
+        slot_start_at: iso(hour.start),
+        slot_end_at: iso(hour.end),
+        created_at: iso(created_at),
+      },
     },
-  });
+    { by: creator_uid },
+  );
 }

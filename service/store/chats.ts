@@ -33,6 +33,9 @@ export function newest(store: Store, uid: string, channel: string, count: number
   return found;
 }
 
+/** Whether somebody should take note of a message. */
+export const redDotFor = (uid: string, { red_dot, by }: StoredMessage): number => (by === uid ? 0 : red_dot);
+
 export function unreadCount(store: Store, uid: string, channel: string): number {
   const side = store.side(uid, channel);
   const groupNo = groupOfChannel(channel);
@@ -43,7 +46,7 @@ export function unreadCount(store: Store, uid: string, channel: string): number 
   let count = read === side.read_seq ? (side.unread ?? 0) : 0;
   for (let seq = messages.length; seq > read; seq -= 1) {
     const message = messages[seq - 1]!;
-    if (message.red_dot && message.from !== uid) count += 1;
+    if (redDotFor(uid, message) && message.from !== uid) count += 1;
   }
   return count;
 }

@@ -120,6 +120,8 @@ export interface StoredMessage {
   payload: Payload;
   /** Only owner and managers see it. */
   for_managers?: 1;
+  /** Who did what the service tells of: nothing new to them. */
+  by?: string;
 }
 
 /** People whom a member wants to bring into a group that checks who joins. */
