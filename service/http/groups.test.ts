@@ -163,8 +163,14 @@ it('who is on the blacklist neither reads nor writes, until managers allow it', 
     ask(peer, 'POST', `/blacklist/${what}`, { uids: [uid] });
   expect(await list(member, 'add', outsider.uid)).toBe(400);
   expect(await list(owner, 'add', manager.uid)).toBe(400);
+  const mention = { type: 1, content: '@所有人', mention: { all: 1 } };
+  await owner.send(no, 2, mention);
   expect(await list(manager, 'add', outsider.uid)).toBe(200);
   expect((await outsider.send(no, 2, '?')).reason).toBe(4);
+  // What they can't read doesn't stay unread either.
+  expect((await outsider.command('unreadClear')).payload.param).toMatchObject({ channel_id: no, unread: 0 });
+  await owner.send(no, 2, mention);
+  expect((await outsider.ask('POST', 'message/reminder/sync', { version: 0 })).body).toEqual([]);
   expect(await ask(outsider, 'GET', '/membersync?version=0')).toBe(400);
   expect(await list(manager, 'remove', outsider.uid)).toBe(200);
   expect((await outsider.send(no, 2, '!')).reason).toBe(1);

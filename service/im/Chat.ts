@@ -183,9 +183,9 @@ export class Chat implements FrameHandler {
     if (!mention || groupNo === undefined) return;
     const uids = mention.all
       ? [...this.store.membersOf(groupNo)].map(({ uid }) => uid)
-      : [...new Set(mention.uids)].filter((uid) => this.store.member(groupNo, uid));
+      : [...new Set(mention.uids)];
     this.addReminders(
-      uids.filter((uid) => uid !== from),
+      uids.filter((uid) => uid !== from && this.store.takesPart(uid, channel)),
       { channel, message_id: id, message_seq: seq, reminder_type: ReminderType.mentionMe, text: '[有人@我]' },
     );
   }

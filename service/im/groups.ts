@@ -19,10 +19,21 @@ export function membersChanged(service: Service, groupNo: string): void {
   events.command({ group: groupNo }, { ...about, cmd: 'channelUpdate' });
 }
 
-/** The group's events no longer reach them, but their pages must learn that they are out. */
-export function tellRemoved({ events }: Service, groupNo: string, uids: string[]): void {
-  const about = { channel: groupKey(groupNo), cmd: 'memberUpdate', param: { group_no: groupNo } };
-  if (uids.length) events.command({ uids }, about);
+/**
+ * The group's events no longer reach them, but their pages must learn that they are out. Nothing stays unread there,
+ * since they can't read it any more.
+ */
+export function tellRemoved({ store, events }: Service, groupNo: string, uids: string[]): void {
+  if (!uids.length) return;
+  const channel = groupKey(groupNo);
+  for (const uid of uids) {
+    store.changeSide(uid, channel, { read_seq: store.lastSeq(channel), unread: 0 });
+    const open = [...store.remindersOf(uid)].filter((one) => one.channel === channel && !one.done);
+    for (const { id } of open) store.reminders.patch(String(id), { done: 1, version: store.next() });
+  }
+  events.command({ uids }, { channel, cmd: 'memberUpdate', param: { group_no: groupNo } });
+  events.command({ uids }, { channel, cmd: 'unreadClear', param: { unread: 0 } });
+  events.command({ uids }, { channel, cmd: 'syncReminders' });
 }
 
 /**

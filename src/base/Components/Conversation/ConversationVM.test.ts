@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { im } from '../../../im';
 import { ConnectStatus } from '../../../im/api';
-import { Channel } from '../../../im/Channel';
+import { Channel, ChannelInfo, Subscriber } from '../../../im/Channel';
 import { Reminder } from '../../../im/Conversation';
 import { MessageText } from '../../../im/contents/MessageText';
 import { Message, MessageExtra } from '../../../im/Message';
@@ -221,6 +221,32 @@ describe('pages', () => {
     await vi.advanceTimersByTimeAsync(2000);
     expect(vm.loading).toBe(false);
     expect(vm.onIdle).toHaveBeenCalledTimes(1);
+  });
+
+  it('are asked for again when a group that went on without the user lets them in', async () => {
+    const group = new Channel('g1', 2);
+    const members = (...uids: string[]) => {
+      const all = uids.map((uid) => Object.assign(new Subscriber(), { uid, name: uid }));
+      im.channelManager.setSubscribesForCache(group, all);
+      im.channelManager.notifySubscriberChangeListeners(group);
+    };
+    im.provider.channelInfoCallback = async (channel) => Object.assign(new ChannelInfo(), { channel });
+    members('ann', 'me');
+    open(group);
+    await asked[1]!.answer([1, 2]);
+    members('ann');
+    expect(asked).toHaveLength(2);
+    members('ann', 'me');
+    await asked[2]!.answer([1, 2, 3, 4]);
+    expect(seqs()).toEqual([1, 2, 3, 4]);
+
+    members('ann');
+    open(group);
+    await asked[3]!.fail();
+    members('ann', 'me');
+    await asked[4]!.answer([5]);
+    expect([vm.failure, seqs()]).toEqual(['', [5]]);
+    im.provider.channelInfoCallback = undefined;
   });
 
   it('are asked for again once the connection is back', async () => {

@@ -87,6 +87,8 @@ export class ConversationVM extends ProviderListener {
   private readonly revokers = new Map<string, string>();
   private typingRow?: MessageWrap;
   private reminders?: Reminder[];
+  /** The group goes on without the user. */
+  private wasOut = false;
   private readonly extras: ExtrasSync;
   /** From the arrival of a page until its rows are in the document. */
   private isDrawing = false;
@@ -449,7 +451,17 @@ export class ConversationVM extends ProviderListener {
     }, ARRIVAL_MS);
   };
 
+  /** Whoever is let in again finds what was said meanwhile. */
+  private followMembership(): void {
+    const { all } = this.members;
+    const isIn = all.some(({ uid }) => uid === ZRApp.loginInfo.uid);
+    if (isIn && this.failure) this.openFirstPage();
+    else if (isIn && this.wasOut) this.showNewest();
+    this.wasOut = !isIn && all.length > 0;
+  }
+
   private readonly onRenamed = (uids: Set<string>) => {
+    this.followMembership();
     for (const row of this.pages.rows) if (uids.has(row.fromUID)) this.list?.redraw(row);
     this.notifyListener();
   };

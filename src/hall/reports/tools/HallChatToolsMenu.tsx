@@ -89,7 +89,7 @@ export function HallChatToolsMenu({ groupNo }: { groupNo: string }) {
 function Tools({ groupNo }: { groupNo: string }) {
   const [repository] = useState(() => new HallApiClient());
   const { store, state } = useHallRuntimeOverview(groupNo);
-  const { overview, overviewReceivedAt } = state;
+  const { overview, overviewReceivedAt, error } = state;
   const runtime = useHallCycleRuntimeContext(groupNo, !!overview?.hall_enabled);
   const { context, error: contextError } = runtime.state;
   const contextStore = runtime.store;
@@ -123,8 +123,11 @@ function Tools({ groupNo }: { groupNo: string }) {
   );
 
   const act = (detail: HallQuickAction) => {
+    const isOut = !overview && error?.status === 403;
+    // Then the thanks say so themselves.
+    if (isOut && detail.action === 'thanks') return;
     const refusal = !overview
-      ? '排档信息正在加载，请稍后重试'
+      ? (isOut && error.msg) || '排档信息正在加载，请稍后重试'
       : !overview.hall_enabled && '当前群聊未开启排档功能';
     if (refusal && (detail.source === 'header' || detail.action !== 'report')) return toast.warning(refusal);
     if (detail.action === 'report') {
