@@ -312,8 +312,9 @@ test('whoever is taken out of an hour is missing in its row', async ({ corvale }
   await dialog(page, '事实明细').getByRole('button', { name: '修正该档有效小时' }).click();
   const member = dialog(page, '事实明细').getByRole('row', { name: /小满 普通麦序/ });
   await member.getByRole('button', { name: '排除' }).click();
-  await page.getByLabel('小时修正原因').fill('提前下麦');
+  await page.getByLabel('小时修正原因').fill('提前下麦 ');
   await page.getByRole('button', { name: '确认修正' }).click();
+  await expect(page.getByText('已修正；相关福利若已计算，请到财务中心重新计算')).toBeVisible();
   await expect(dialog(page, '事实明细')).toBeHidden();
   await expect(rows(page).first()).toBeVisible();
   await expect(row).toBeHidden();

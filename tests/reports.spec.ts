@@ -308,6 +308,14 @@ test.describe('before midnight', () => {
     const page = await startForOthers(corvale);
     await passHour(corvale, page, 10, '00:00-01:00');
     await expect(page.getByText('计入 23:00-00:00 这一档')).toBeVisible();
+    // Nor does it go when the hall is switched off.
+    const settings = `hall/groups/${SONGS}/settings`;
+    const { queue_mode } = (await corvale.request('沈星野', 'GET', settings)) as HallGroupSettings;
+    await corvale.request('沈星野', 'PUT', `hall/groups/${SONGS}/mode`, {
+      ...{ schema_version: 1, request_id: 'off', base_version: queue_mode.version },
+      changes: { enabled: false },
+    });
+    await expect(page.getByLabel('排档功能')).toHaveCount(0);
     await button(page, '确定').click();
     await expect(page.locator('.zr-toast').getByText('报备成功')).toBeVisible();
     const people = ['顾北', '小满'].map((name) => `2026-03-04 ${uidOf(name as SeedName)}`);

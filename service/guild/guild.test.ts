@@ -90,6 +90,23 @@ it('a refused certification is redone, reviewed and shown at the groups of its o
   expect((await member.ask('GET', `hall/guild/assets/${license_asset_id}`)).status).toBe(404);
 });
 
+it('whoever owns no group hears of the review, too', async () => {
+  const newcomer = await service.connect('半夏');
+  const asset = async (purpose: string, file: string) =>
+    (await upload(purpose, file, newcomer)).body.asset_id;
+  const { body } = await write<GuildCertificationApplication>(newcomer, 'POST', 'hall/guild-certifications', {
+    ...{ guild_name: '半夏社', platform_guild_id: 'bx_1', company_name: '半夏工作室' },
+    logo_asset_id: await asset('logo', 'guild-yuejian.png'),
+    license_asset_id: await asset('license', 'guild-license.jpg'),
+    legal_representative_name: '半夏',
+    legal_representative_id: '33020319900101271x',
+  });
+  service.control.errands.act('guild', body.application_id!, '驳回');
+  expect((await newcomer.command('hallGroupMetadataUpdated')).payload.param).toMatchObject({
+    changed_sections: ['guild'],
+  });
+});
+
 it('a room profile changes by version, and a new name of the group doesn’t count as a change', async () => {
   const path = `hall/groups/${EVENING}/profile`;
   const { version } = await profile(EVENING, owner);

@@ -128,7 +128,7 @@ function Tools({ groupNo }: { groupNo: string }) {
     if (isOut && detail.action === 'thanks') return;
     const refusal = !overview
       ? (isOut && error.msg) || '排档信息正在加载，请稍后重试'
-      : !overview.hall_enabled && '当前群聊未开启排档功能';
+      : !overview.hall_enabled && HALL_OFF;
     if (refusal && (detail.source === 'header' || detail.action !== 'report')) return toast.warning(refusal);
     if (detail.action === 'report') {
       setReportView('entry');
@@ -251,10 +251,32 @@ function Tools({ groupNo }: { groupNo: string }) {
       onExpired={expired}
     />
   );
-  if (!overview.hall_enabled) return banner;
-
   const submission = context?.report_submission;
+  const contextFault = overview.hall_enabled ? contextError && hallErrorText(contextError) : HALL_OFF;
   const panelProps = { visible: true, groupNo, repository, onClose: () => setPanel(undefined) };
+  const reports = panel === 'reports' && (
+    <ReportPanel
+      key="reports"
+      {...panelProps}
+      canManage={submission?.available ? submission.can_view_all : !!permissions?.can_view_all_reports}
+      runtimeContext={context}
+      runtimeContextResolved={!!context}
+      runtimeContextError={contextFault ?? ''}
+      initialView={reportView}
+      onReloadRuntimeContext={reloadContext}
+      onReported={reload}
+    />
+  );
+  if (!overview.hall_enabled) {
+    return (
+      <>
+        {banner}
+        {/* Somebody may be writing in it. */}
+        {reports}
+      </>
+    );
+  }
+
   return (
     <>
       {banner}
@@ -291,18 +313,7 @@ function Tools({ groupNo }: { groupNo: string }) {
       {panel === 'my-top-cards' && <MyTopCards {...panelProps} onChanged={reload} />}
       {panel === 'top-card-settings' && <TopCardSettings {...panelProps} onChanged={reload} />}
       {panel === 'host-settings' && <HostSettings {...panelProps} overview={overview} onSaved={reload} />}
-      {panel === 'reports' && (
-        <ReportPanel
-          {...panelProps}
-          canManage={submission?.available ? submission.can_view_all : !!permissions?.can_view_all_reports}
-          runtimeContext={context}
-          runtimeContextResolved={!!context}
-          runtimeContextError={contextError ? hallErrorText(contextError) : ''}
-          initialView={reportView}
-          onReloadRuntimeContext={reloadContext}
-          onReported={reload}
-        />
-      )}
+      {reports}
       <HallAwayConfirmModal
         visible={panel === 'leave'}
         capability={capability}
@@ -314,6 +325,7 @@ function Tools({ groupNo }: { groupNo: string }) {
   );
 }
 
+const HALL_OFF = '当前群聊未开启排档功能';
 const CHANGED = '离场状态已变化，已刷新';
 
 function isConflict(failure: unknown): boolean {
