@@ -94,7 +94,9 @@ const WORK = 'finance.settle';
 const AFTER_HOUR_MS = 1_000;
 
 export function planSettling(service: Service, groupNo: string, at: number): void {
-  service.schedule.plan(Math.floor(at / HOUR) * HOUR + HOUR + AFTER_HOUR_MS, WORK, groupNo);
+  // Counted from the last look, or saving rules in the second before it would put it off by an hour.
+  const last = Math.floor((at - AFTER_HOUR_MS) / HOUR) * HOUR + AFTER_HOUR_MS;
+  service.schedule.plan(last + HOUR, WORK, groupNo);
 }
 
 /**
