@@ -28,3 +28,10 @@ export async function say(page: Page, text: string): Promise<void> {
   await box(page).fill(text);
   await box(page).press('Enter');
 }
+
+/** Answers the question whether to throw away what was filled in. */
+export async function giveUp(page: Page): Promise<void> {
+  const question = page.getByRole('dialog', { name: '放弃已填写的内容？' });
+  await question.getByRole('button', { name: '放弃' }).click();
+  await expect(question).toBeHidden();
+}

@@ -4,7 +4,7 @@ import { type SeedName, uidOf } from '../service/seed/people.ts';
 import { Peer } from '../service/testing/Peer.ts';
 import type { BenefitRule, BenefitRuleSet } from '../src/hall/core/records/benefitRules.ts';
 import { emptyCalculation } from '../src/hall/finance/ruleModel.ts';
-import { message, openChat } from './chat.ts';
+import { giveUp, message, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 const EVENING = 'g_880367';
@@ -614,10 +614,12 @@ test('rules that no longer fit are completed one after another before anything i
   await value.fill(`${'('.repeat(23)}X${')'.repeat(23)}`);
   await expect(confirm('确认')).toBeEnabled();
   await confirm('取消').click();
+  await giveUp(page);
 
   await editRate();
   await expect(editor.getByText('仍有 2 条自动计算规则需要补齐权威来源与单位。')).toBeVisible();
   await confirm('取消').click();
+  await giveUp(page);
   await expect(editor).toBeHidden();
   await expect(page.getByText('X*10', { exact: true })).toBeVisible();
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
-import { header, openChat } from './chat.ts';
+import { giveUp, header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { samples: ['hall'], controlled: true } });
@@ -284,6 +284,7 @@ test('of two managers at one editor the second is told, and the work of the firs
     await expect(dialog.getByRole('textbox', { name })).toHaveValue('阿鹿写的');
     expect(stored(await read())).toContain('江晚写的');
     await dialog.getByRole('button', { name: '取消' }).click();
+    await giveUp(page);
     await expect(dialog).toBeHidden();
   }
 

@@ -70,6 +70,11 @@ export class PublisherVM extends ProviderListener {
     return this.stage !== 'idle';
   }
 
+  /** Something would be lost with it. */
+  get isWritten(): boolean {
+    return this.text.trim() !== '' || this.media.length > 0;
+  }
+
   get film(): PickedMedia | undefined {
     return this.media.find(({ cover }) => cover);
   }
@@ -172,7 +177,7 @@ export class PublisherVM extends ProviderListener {
       toast.info('动态正在提交，请稍候');
       return;
     }
-    if (!this.text.trim() && !this.media.length) {
+    if (!this.isWritten) {
       this.onCancel();
       return;
     }

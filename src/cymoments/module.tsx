@@ -10,6 +10,7 @@ import {
 import type { RouteContext } from '../base/Service/Route';
 import type { UserInfoRouteData } from '../base/Service/RouteData';
 import { Row, Section } from '../base/Service/Section';
+import { leaving } from '../base/Service/unsent';
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import { MomentNews } from './MomentNews';
@@ -77,7 +78,8 @@ function momentsSection(context: RouteContext): Section | undefined {
 const openAfter = (closeCard: () => void) => (uid: string, name: string) => {
   closeCard();
   const host = ZRApp.shared.baseContext;
-  const onClose = () => host?.hideGlobalModal();
+  const leave = leaving();
+  const onClose = () => void leave(() => host?.hideGlobalModal());
   host?.showGlobalModal({
     label: `${name}的朋友圈`,
     body: <MomentsMainView user={{ uid, name, onClose }} />,

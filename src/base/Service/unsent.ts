@@ -35,6 +35,14 @@ export function useChanged(content: unknown): boolean {
   return text !== opened;
 }
 
+const askToLeave = () =>
+  dialog.confirm({
+    title: '放弃已填写的内容？',
+    okText: '放弃',
+    cancelText: '继续编辑',
+    danger: true,
+  });
+
 /**
  * For dialogs in which somebody fills in what will be sent: the way to leave them, which asks first when something
  * would be lost. Whatever closes the dialog unsent goes through it; after sending, `close` itself does.
@@ -42,21 +50,21 @@ export function useChanged(content: unknown): boolean {
 export function useLeave(isChanged: boolean, close: () => void): () => void {
   const [, run] = useBusy();
   useUnsent(isChanged);
-  const ask = () =>
-    dialog.confirm({
-      title: '放弃已填写的内容？',
-      okText: '放弃',
-      cancelText: '继续编辑',
-      danger: true,
-    });
-  return () => {
-    if (!isChanged) return close();
-    void run(
-      ask,
-      (givesUp) => {
-        if (givesUp) close();
-      },
-      () => {},
-    );
+  const answered = (givesUp: boolean) => {
+    if (givesUp) close();
+  };
+  return () => (isChanged ? void run(askToLeave, answered, () => {}) : close());
+}
+
+/**
+ * The same for what shows forms that call `useUnsent` themselves. Called as it opens: the result closes it, and asks
+ * first when one of those forms would be lost.
+ */
+export function leaving(): (close: () => void) => Promise<void> {
+  const others = new Set(views);
+  const isChanged = () => [...views].some((view) => !others.has(view));
+  return async (close) => {
+    // After the answer the forms may have gone, and something else may stand in their place.
+    if (!isChanged() || ((await askToLeave()) && isChanged())) close();
   };
 }

@@ -1,6 +1,7 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
+import { useUnsent } from '../../base/Service/unsent';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { everyMinute } from '../../base/Utils/everyMinute';
 import { useRedraw } from '../../base/Utils/useRedraw';
@@ -18,6 +19,8 @@ export interface MomentCardProps extends MomentChanges {
   moment: MomentRecord;
   /** Just opened from a notice. */
   focused?: boolean;
+  /** It stands in a window over the page, which closes with all that is in it. */
+  inWindow?: boolean;
   /** The detail tells likes and comments at length. */
   variant?: 'feed' | 'detail';
 }
@@ -31,13 +34,14 @@ interface Writing {
 const nothingWritten: Writing = { draft: { text: '' }, writes: false };
 
 export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
-  const { moment, focused = false, variant = 'feed', onChanged, onDeleted } = props;
+  const { moment, focused = false, inWindow = false, variant = 'feed', onChanged, onDeleted } = props;
   const { publisher, publisherName, text, address, createdAt, privacyType } = moment;
   const { busy, toggleLike, comment, deleteComment, deleteMoment } = useMomentActions(moment, {
     onChanged,
     onDeleted,
   });
   const [{ draft, writes }, setWriting] = useState<Writing>(nothingWritten);
+  useUnsent(inWindow && draft.text.trim() !== '');
   const { activeUID } = ZRApp.loginInfo;
   const isOwn = !!activeUID && publisher === activeUID;
   const isLiked = !!activeUID && moment.likes.some(({ uid }) => uid === activeUID);

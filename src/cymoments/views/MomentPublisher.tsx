@@ -5,6 +5,7 @@ import { IconButton } from '../../base/Components/Look/IconButton';
 import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import { WhenOpened } from '../../base/Components/Look/WhenOpened';
 import { Provider } from '../../base/Service/Provider';
+import { useUnsent } from '../../base/Service/unsent';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { keepingFocus } from '../../base/Utils/noteFocus';
 import { PICTURE_TYPES } from '../model/mediaRules';
@@ -68,6 +69,7 @@ function Content({ vm }: { vm: PublisherVM }) {
     more.current?.focus();
   };
   const { busy, readsMedia, media, progress, error } = vm;
+  useUnsent(vm.isWritten);
   const isOff = busy || readsMedia;
   const uploads = busy && media.length > 0;
   return (

@@ -192,6 +192,7 @@ function Content({ vm, user, isMine, scroller, onOpen }: ContentProps) {
             key={moment.momentNo}
             moment={moment}
             focused={moment.momentNo === focusedNo}
+            inWindow={!!user}
             onChanged={vm.replace}
             onDeleted={vm.remove}
           />

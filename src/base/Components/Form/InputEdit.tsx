@@ -1,5 +1,6 @@
 import { Input } from 'antd';
 import { useState } from 'react';
+import { useUnsent } from '../../Service/unsent';
 import { isComposing } from '../../Utils/isComposing';
 import { clearMark } from '../Look/clearMark';
 import './form.css';
@@ -27,6 +28,7 @@ export function InputEdit({
   allowWrap,
 }: InputEditProps) {
   const [text, setText] = useState(defaultValue);
+  useUnsent(text !== defaultValue);
   const change = (given: string) => {
     // Pasted ones, too.
     const value = allowWrap ? given : given.replace(/\s*[\r\n]+\s*/g, ' ');

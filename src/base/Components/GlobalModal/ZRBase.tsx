@@ -2,6 +2,7 @@ import { Modal } from 'antd';
 import { Component, type ReactNode } from 'react';
 import type { Channel } from '../../../im/Channel';
 import type { GlobalModalHost, GlobalModalOptions, UserInfoVariant } from '../../Service/GlobalModalHost';
+import { leaving } from '../../Service/unsent';
 import { ZRApp } from '../../Service/ZRApp';
 import { ConversationSelect } from '../ConversationSelect/ConversationSelect';
 import { ConfirmDialog } from '../Look/ConfirmDialog';
@@ -65,6 +66,8 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     joinOrg: closed,
   };
 
+  private leaveUserInfo = leaving();
+
   override componentDidMount() {
     this.props.onContext?.(this);
   }
@@ -75,6 +78,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     vercode?: string,
     options?: { variant?: UserInfoVariant },
   ): void {
+    this.leaveUserInfo = leaving();
     this.open('userInfo', { uid, fromChannel, vercode, variant: options?.variant });
   }
 
@@ -155,7 +159,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
         footer={null}
         styles={unseenMask}
         destroyOnHidden
-        onCancel={this.hideUserInfo}
+        onCancel={() => void this.leaveUserInfo(this.hideUserInfo)}
       >
         {call?.uid ? (
           <Guard retryText="关闭" onRetry={this.hideUserInfo}>

@@ -1,6 +1,7 @@
 import { Button } from 'antd';
 import { Component, type KeyboardEvent, type ReactElement, type ReactNode } from 'react';
 import type { RouteContext, RouteContextOptions } from '../../Service/Route';
+import { leaving } from '../../Service/unsent';
 import { isStepBack } from '../../Utils/isStepBack';
 import { Guard } from '../Look/Guard';
 import { IconButton } from '../Look/IconButton';
@@ -30,6 +31,7 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   private queue?: ZRViewQueue;
   private data: unknown;
   private mounted = false;
+  private readonly leave = leaving();
   /** The state's list without the delay until the next drawing. */
   private configs: (RouteContextOptions | undefined)[] = [];
 
@@ -88,7 +90,7 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   };
 
   private readonly back = () => {
-    if (this.configs.length > 0) this.pop();
+    if (this.configs.length > 0) void this.leave(() => this.pop());
     else this.props.onClose?.();
   };
 
@@ -96,7 +98,7 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   private readonly pressed = (event: KeyboardEvent) => {
     if (!isStepBack(event) || this.configs.length === 0) return;
     event.stopPropagation();
-    this.pop();
+    this.back();
   };
 
   private renderHeader() {

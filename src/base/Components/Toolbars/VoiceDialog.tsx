@@ -1,6 +1,7 @@
 import { Button, Modal } from 'antd';
 import { useRef } from 'react';
 import { lengthText } from '../../Messages/clockTexts';
+import { useUnsent } from '../../Service/unsent';
 import { Icon } from '../Look/Icon';
 import { WhenOpened } from '../Look/WhenOpened';
 import './voiceDialog.css';
@@ -32,6 +33,7 @@ interface VoiceDialogProps {
 /** Shows how far a voice message is. It can't be closed while something is under way. */
 export function VoiceDialog(props: VoiceDialogProps) {
   const { open, phase, elapsed, onStart, onStop, onSend, onAgain, onClose } = props;
+  useUnsent(open && phase !== 'idle');
   const startButton = useRef<HTMLButtonElement>(null);
   const busy = phase === 'requesting' || phase === 'encoding' || phase === 'sending';
   return (
@@ -45,7 +47,8 @@ export function VoiceDialog(props: VoiceDialogProps) {
           centered
           closable={{ disabled: busy }}
           keyboard={!busy}
-          mask={{ closable: !busy }}
+          // A press beside it must not take a recording along.
+          mask={{ closable: phase === 'idle' }}
           onCancel={onClose}
           afterOpenChange={(isOpen) => isOpen && startButton.current?.focus()}
           footer={

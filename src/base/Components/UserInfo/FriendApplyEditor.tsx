@@ -1,5 +1,6 @@
 import { Input } from 'antd';
 import { useId, useState } from 'react';
+import { useUnsent } from '../../Service/unsent';
 import './userInfo.css';
 
 export interface FriendApplyEditorProps {
@@ -12,6 +13,7 @@ export interface FriendApplyEditorProps {
 export function FriendApplyEditor({ placeholder = '', onMessage }: FriendApplyEditorProps) {
   const id = useId();
   const [text, setText] = useState(placeholder);
+  useUnsent(text !== placeholder);
   return (
     <div className="zr-friendapply">
       <label htmlFor={id}>发送添加朋友申请</label>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { leaving } from '../../../base/Service/unsent';
 import { useRedraw } from '../../../base/Utils/useRedraw';
 import { PagedList } from '../../core/PagedList';
 import type { DataCenterQuery, DataCenterRecord, DataCenterRow } from '../../core/records/dataCenter';
@@ -30,13 +31,14 @@ function queryOf({ query, table }: DataCenterVM, { uid, period }: DataCenterRow)
 export function FactDetailsDialog({ vm, of, manage }: FactDetailsDialogProps) {
   const [locked, setLocked] = useState(false);
   const [query] = useState(() => queryOf(vm, of));
+  const [leave] = useState(leaving);
   return (
     <HallDialog
       title="事实明细"
       size="records"
       hideFooter
       closeDisabled={locked}
-      onCancel={() => vm.openRow()}
+      onCancel={() => void leave(() => vm.openRow())}
     >
       {manage ? (
         <FactRecordManager

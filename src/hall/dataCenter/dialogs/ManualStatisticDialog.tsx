@@ -1,6 +1,7 @@
 import { Button, Input, Select } from 'antd';
 import { useEffect, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
@@ -22,6 +23,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
   const reading = useReading();
   const request = useIdempotentRequest();
   const blocked = request.busy || request.locked;
+  const leave = useLeave(useChanged(form), () => vm.open());
   const load = () => void reading.run(() => loadHallGroupMembers(group_no), setMembers, hallRequestErrorText);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, at opening
   useEffect(load, []);
@@ -57,7 +59,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
       closeDisabled={blocked}
       confirmDisabled={!isReady}
       confirmText={confirmLabel(request, '确认')}
-      onCancel={() => vm.open()}
+      onCancel={leave}
       onConfirm={() => void confirm()}
     >
       <div className="zr-hall-manual-statistic">

@@ -1,7 +1,9 @@
 import { Button, Checkbox } from 'antd';
+import { useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
+import { leaving, useChanged, useUnsent } from '../../../base/Service/unsent';
 import type { DataCenterQuery, DataCenterRecord } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { useNextFocus } from '../../core/views/useNextFocus';
@@ -214,17 +216,15 @@ function SelectedFact({ vm, request, alert, onChanged }: SelectedFactProps) {
   const { fact, mode } = vm.selected!;
   const blocked = request.busy || request.locked;
   const value = currentValueOf(fact);
+  const [leave] = useState(leaving);
+  const back = () => {
+    request.resetError();
+    void vm.back();
+  };
   return (
     <>
       <div>
-        <Button
-          icon={<Icon name="back" size={14} />}
-          disabled={blocked}
-          onClick={() => {
-            request.resetError();
-            void vm.back();
-          }}
-        >
+        <Button icon={<Icon name="back" size={14} />} disabled={blocked} onClick={() => void leave(back)}>
           返回事实列表
         </Button>
       </div>
@@ -253,6 +253,7 @@ function FactForm({ vm, request, alert, onChanged }: SelectedFactProps) {
   const { value, reason } = vm;
   const blocked = request.busy || request.locked;
   const isEdit = mode === 'edit';
+  useUnsent(useChanged([value, reason]));
   const isValid =
     isValidTextValue(reason) && (!isEdit || isValidRecordValue(value, fact.statistic_method === 'text'));
   const type = (change: { value?: string; reason?: string }) => {

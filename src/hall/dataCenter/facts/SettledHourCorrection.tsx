@@ -2,6 +2,7 @@ import { Button, Select } from 'antd';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { keepingFocus } from '../../../base/Utils/noteFocus';
 import type { SettledHourChange, SettledMetric } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
@@ -53,12 +54,13 @@ function Correction({
   const request = useIdempotentRequest();
   const blocked = request.busy || request.locked;
   useReportLock(blocked, onLockedChange);
+  const leave = useLeave(useChanged([vm.uid, vm.changes, vm.reason]), onBack);
   const { hour, read, history } = vm;
   const part = { vm, request, blocked };
   return (
     <div className="zr-hall-facts zr-hall-settled-hour">
       <div className="zr-hall-settled-hour-head">
-        <Button icon={<Icon name="back" size={14} />} disabled={blocked} onClick={onBack}>
+        <Button icon={<Icon name="back" size={14} />} disabled={blocked} onClick={leave}>
           返回事实列表
         </Button>
         <h3>修正有效小时</h3>

@@ -1,5 +1,6 @@
 import { Button, Input } from 'antd';
 import { type ReactNode, useId, useState } from 'react';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import type { BenefitRule, BenefitRuleOptions, OptionEntry } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import type { SettlementCycle, WindowKind } from '../../core/records/finance';
@@ -50,6 +51,9 @@ export function BenefitRuleEditorDialog(props: BenefitRuleEditorDialogProps) {
   const [rule, setRule] = useState(() => copyOf(initialRule));
   const [left, setLeft] = useState<ReadonlySet<RuleField>>(new Set());
   const [typedHours, setTypedHours] = useState<{ start_hour?: string; end_hour?: string }>({});
+  const isChanged = useChanged({ rule, typedHours });
+  // A draft holds other rules that were changed before this one.
+  const leave = useLeave(isChanged || !!draft, onCancel);
   const { category, calculation } = rule;
   const kind = windowKindOf(category);
   const paused = draft?.awaitingContinuation ?? false;
@@ -117,7 +121,7 @@ export function BenefitRuleEditorDialog(props: BenefitRuleEditorDialogProps) {
       hideClose
       confirmText={confirmText}
       confirmDisabled={locked || firstError !== ''}
-      onCancel={() => !submitting && onCancel()}
+      onCancel={() => !submitting && leave()}
       onConfirm={() => !locked && !firstError && onConfirm(clean)}
     >
       <div className="zr-rule-editor">

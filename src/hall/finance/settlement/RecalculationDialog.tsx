@@ -1,11 +1,14 @@
 import { Button, Input } from 'antd';
 import { dialog } from '../../../base/Components/Look/dialog';
+import { useLeave } from '../../../base/Service/unsent';
 import { HallModal } from '../../core/views/HallModal';
 import type { Recalculation } from './Recalculation';
 import './recalculationDialog.css';
 
 export function RecalculationDialog({ recalculation }: { recalculation: Recalculation }) {
   const { reason, reasonError, error, restored, canClear, submitting, cancel } = recalculation;
+  // What was sent is kept until its outcome is known.
+  const leave = useLeave(!!reason && !restored && !submitting, cancel);
   const clear = async () => {
     const checked = await dialog.confirm({
       title: '清理恢复记录',
@@ -20,10 +23,10 @@ export function RecalculationDialog({ recalculation }: { recalculation: Recalcul
       title="重新计算人民币金额"
       width={433}
       closable={false}
-      onClose={cancel}
+      onClose={leave}
       footer={
         <>
-          <Button onClick={cancel}>取消</Button>
+          <Button onClick={leave}>取消</Button>
           <Button
             type="primary"
             disabled={!recalculation.isReady}

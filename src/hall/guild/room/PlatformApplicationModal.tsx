@@ -2,6 +2,7 @@ import { Button, Input, Modal } from 'antd';
 import { useEffect, useRef, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Failed } from '../../../base/Components/Look/States';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { formatBeijingDate } from '../../../base/Utils/beijingTime';
 import { useBusy } from '../../../base/Utils/useBusy';
@@ -43,6 +44,7 @@ function Application({ repository, onClose }: Omit<PlatformApplicationModalProps
   const attempt = useRef<HallRequestAttempt>(undefined);
   const reading = useReading();
   const [busy, run] = useBusy();
+  const leave = useLeave(useChanged([name, note]), onClose);
   useFocusReturn();
   const load = () =>
     void reading.run(
@@ -88,10 +90,10 @@ function Application({ repository, onClose }: Omit<PlatformApplicationModalProps
       keyboard={!busy}
       closable={!busy}
       mask={{ closable: !busy }}
-      onCancel={onClose}
+      onCancel={leave}
       footer={
         <>
-          <Button disabled={busy} onClick={onClose}>
+          <Button disabled={busy} onClick={leave}>
             关闭
           </Button>
           <Button

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
+import { useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { formatHundredths, parseHundredths } from '../../../base/Utils/hundredths';
 import { useBusy } from '../../../base/Utils/useBusy';
@@ -42,6 +43,9 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
   );
   const load = useCallback(() => void reading.run(read, setTasks, hallRequestErrorText), [reading, read]);
   useEffect(load, [load]);
+
+  const isTyped = !!chosen && !helpPresets(chosen.membership).includes(input);
+  const leave = useLeave(isTyped, onClose);
 
   const choose = (task: HallPendingHelpTask) => {
     setChosen(task);
@@ -93,7 +97,7 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
       <HallModal
         title="选择任务值"
         busy={busy}
-        onClose={onClose}
+        onClose={leave}
         footer={
           <>
             <Button disabled={busy} onClick={() => setChosen(undefined)}>

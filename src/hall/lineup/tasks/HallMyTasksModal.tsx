@@ -3,6 +3,7 @@ import { type UIEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { ConfirmDialog } from '../../../base/Components/Look/ConfirmDialog';
 import { Capsules, Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
+import { useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { formatBeijingSeconds } from '../../../base/Utils/beijingTime';
 import { formatHundredths, parseHundredths } from '../../../base/Utils/hundredths';
@@ -46,6 +47,7 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
   const [busy, run] = useBusy();
   const passing = useRef<HallRequestAttempt>(undefined);
   const removing = useRef<HallRequestAttempt>(undefined);
+  const leave = useLeave(input !== '', onClose);
   const listRef = useRef<HTMLDivElement>(null);
   const reading = useReading();
   const paging = useReading();
@@ -151,10 +153,10 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
       title="我的任务"
       closable={false}
       busy={busy || !!asked}
-      onClose={onClose}
+      onClose={leave}
       footer={
         <>
-          <Button disabled={busy} onClick={onClose}>
+          <Button disabled={busy} onClick={leave}>
             取消
           </Button>
           <Button

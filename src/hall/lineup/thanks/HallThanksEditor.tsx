@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { useState } from 'react';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { Failed, Loading } from '../../../base/Components/Look/States';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useBusy } from '../../../base/Utils/useBusy';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
@@ -29,12 +30,13 @@ const empty: HallThanksFields = { title: '', today_waves: '0', week_waves: '0', 
 
 /** First who is thanked, then for what. */
 export function HallThanksEditor(props: HallThanksEditorProps) {
-  const { onCancel, onSubmit } = props;
+  const { onSubmit } = props;
   const [writing, setWriting] = useState(false);
   const [fields, setFields] = useState(empty);
   const [error, setError] = useState('');
   const [saving, run] = useBusy();
-  if (!writing) return <MemberStep {...props} onNext={() => setWriting(true)} />;
+  const leave = useLeave(useChanged(fields), props.onCancel);
+  if (!writing) return <MemberStep {...props} onCancel={leave} onNext={() => setWriting(true)} />;
 
   const submit = () => {
     const refusal = validateHallThanksFields(fields);
@@ -62,7 +64,7 @@ export function HallThanksEditor(props: HallThanksEditorProps) {
       title="编辑感谢信息"
       closable={!saving}
       busy={saving}
-      onClose={onCancel}
+      onClose={leave}
       footer={
         <>
           <Button disabled={saving} onClick={() => setWriting(false)}>

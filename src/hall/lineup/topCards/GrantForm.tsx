@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { chooseAlong } from '../../../base/Components/ContextMenus/moveAlong';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { toast } from '../../../base/Components/Look/toast';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
@@ -37,6 +38,7 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
   const [date, setDate] = useState('');
   const [picker, setPicker] = useState<'owner' | 'type' | 'date'>();
   const [busy, run] = useBusy();
+  const leave = useLeave(useChanged([owner, chosenType, count, date]), onClose);
   const attempt = useRef<HallRequestAttempt>(undefined);
   // One that was switched off meanwhile has to be chosen anew.
   const type = types.find(({ type_id }) => type_id === chosenType);
@@ -97,10 +99,10 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
       title="添加置顶卡"
       closable={false}
       busy={busy || !!picker}
-      onClose={onClose}
+      onClose={leave}
       footer={
         <>
-          <Button disabled={busy} onClick={onClose}>
+          <Button disabled={busy} onClick={leave}>
             取消
           </Button>
           <Button type="primary" disabled={busy} onClick={grant}>

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
+import { leaving } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { formatBeijingTimeRange } from '../../../base/Utils/beijingTime';
@@ -79,6 +80,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
   /** A draft stays with the hour in which it was begun, also when it is sent a little later. */
   const [begun, setBegun] = useState<ReportedHour>();
   const [saving, run] = useBusy();
+  const [leave] = useState(leaving);
   const [controller] = useState(() => new ReportSubmissionController());
   useEffect(() => () => void controller.dispose(groupNo, repository), [controller, groupNo, repository]);
 
@@ -210,8 +212,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
   const close = () => {
     if (locked) toast.warning('请先点击“重试确认”核对上次报备结果');
     else if (saving) return;
-    else if (isRevoking(target)) setTarget(undefined);
-    else onClose();
+    else void leave(() => (isRevoking(target) ? setTarget(undefined) : onClose()));
   };
   const startReport = () => {
     setTarget(undefined);

@@ -1,6 +1,7 @@
 import { Button } from 'antd';
 import { type DragEvent, useEffect, useId, useRef, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
+import { useChanged, useUnsent } from '../../../base/Service/unsent';
 import type { HallStatisticMethod } from '../../core/records/settings';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
 import { useChoiceMenu } from '../../core/views/useChoiceMenu';
@@ -46,6 +47,7 @@ export function ReportDraftForm(props: ReportDraftFormProps) {
   const [count, setCount] = useState(1);
   const [errors, setErrors] = useState<string[]>([]);
   const pictures = usePictures(collectScreenshot, props.onFilesChange);
+  useUnsent(useChanged([entered, count, pictures.shown]));
   const hintID = useId();
   const off = disabled || locked;
   const value = method === 'group_sum' ? `${entered.trim()}${count > 1 ? `+${count}` : ''}` : entered;

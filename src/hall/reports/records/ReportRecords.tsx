@@ -1,6 +1,7 @@
 import { Select } from 'antd';
 import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import type { RunBusy } from '../../../base/Utils/useBusy';
 import { useRedraw } from '../../../base/Utils/useRedraw';
 import type { HallApiClient } from '../../core/api/HallApiClient';
@@ -198,11 +199,13 @@ interface RevokeSubmissionProps extends Governing {
   onRevoke: (reason: string) => void;
 }
 
-function RevokeSubmission({ report, onRevoke, ...rest }: RevokeSubmissionProps) {
+function RevokeSubmission({ report, onRevoke, saving, onCancel }: RevokeSubmissionProps) {
   const [reason, setReason] = useState('');
+  const leave = useLeave(reason !== '', onCancel);
   return (
     <ReportRevokeForm
-      {...rest}
+      saving={saving}
+      onCancel={leave}
       summary={`${report.statistic_name}${reportValueText(report) ?? ''}·${report.member_uids.length}`}
       time={reportTime(report.created_at)}
       status={statusLabel(report.status)}
@@ -222,10 +225,12 @@ interface GovernOldReportProps extends Governing {
 
 const MOST_TIMES = 100;
 
-function GovernOldReport({ report, correct, onRevoke, onCorrect, ...rest }: GovernOldReportProps) {
+function GovernOldReport({ report, correct, onRevoke, onCorrect, ...props }: GovernOldReportProps) {
   const [reason, setReason] = useState('');
   const [reportType, setType] = useState(report.report_type);
   const [count, setCount] = useState(String(report.report_count));
+  const leave = useLeave(useChanged([reason, reportType, count]), props.onCancel);
+  const rest = { ...props, onCancel: leave };
   if (!correct) {
     return (
       <ReportRevokeForm

@@ -6,6 +6,7 @@ import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
+import { leaving } from '../../../base/Service/unsent';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import type { HallApiClient } from '../../core/api/HallApiClient';
@@ -60,6 +61,7 @@ function HostSettings({ vm, overview, onClose }: HostSettingsProps) {
   const { session_id = '', version = '' } = overview.current_gear ?? {};
   const [picker, setPicker] = useState<Picker>();
   const [isWide, setIsWide] = useState(false);
+  const [leave] = useState(leaving);
   const gear = useRef(overview.current_gear);
   gear.current = overview.current_gear;
   const isList = view === 'list';
@@ -103,7 +105,7 @@ function HostSettings({ vm, overview, onClose }: HostSettingsProps) {
           </button>
         )
       }
-      onClose={dismiss}
+      onClose={() => void leave(dismiss)}
     >
       {isList ? (
         <ScheduleList

@@ -34,6 +34,8 @@ export class HostSettingsVM extends ProviderListener {
   schedules: HallGearSchedule[] = [];
   selectedID = '';
   form = emptyForm();
+  /** The form as it was opened, or read anew. */
+  private began = this.form;
   settings?: HallGroupSettings;
   settingsError = '';
   /** Everybody who can be chosen or is named anywhere. */
@@ -79,6 +81,10 @@ export class HostSettingsVM extends ProviderListener {
   change(change: Partial<Pick<HostSettingsVM, 'view' | 'form'>>): void {
     Object.assign(this, change);
     this.notifyListener();
+  }
+
+  get isChanged(): boolean {
+    return this.form !== this.began;
   }
 
   edit(change: Partial<ScheduleForm>): void {
@@ -133,13 +139,14 @@ export class HostSettingsVM extends ProviderListener {
     const { schedule_id, start_minute, end_minute, gear_type, host_uids, fixed_member_uids } = schedule;
     this.selectedID = schedule_id;
     delete this.attempts.update;
-    this.form = {
+    this.began = {
       start: minuteToClock(start_minute),
       end: minuteToClock(end_minute),
       type: gear_type,
       hosts: host_uids.slice(0, MOST_HOSTS),
       fixed: fixed_member_uids,
     };
+    this.form = this.began;
     this.notifyListener();
   }
 
@@ -150,7 +157,8 @@ export class HostSettingsVM extends ProviderListener {
 
   start(): void {
     this.selectedID = '';
-    this.change({ form: emptyForm(), view: 'create-time' });
+    this.began = emptyForm();
+    this.change({ form: this.began, view: 'create-time' });
   }
 
   backToList(): void {

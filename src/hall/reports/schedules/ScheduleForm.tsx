@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { useLayoutEffect, useRef } from 'react';
 import { Layer } from '../../../base/Components/Layer/Layer';
 import { Icon } from '../../../base/Components/Look/Icon';
+import { useLeave } from '../../../base/Service/unsent';
 import type { HallGearType } from '../../core/records/reports';
 import { HallPortalMenu } from '../../core/views/HallPortalMenu';
 import { useChoiceMenu } from '../../core/views/useChoiceMenu';
@@ -27,6 +28,7 @@ interface ScheduleFormProps {
 /** One schedule: first its hours, then its people; or both, for one that is there already. */
 export function ScheduleForm({ vm, off, onPick }: ScheduleFormProps) {
   const { view, form, saving, settingsError } = vm;
+  const leave = useLeave(vm.isChanged, () => vm.backToList());
   const editsTime = view !== 'create';
   const type = <TypeField type={form.type} off={off} onChange={(next) => vm.edit({ type: next })} />;
   return (
@@ -93,7 +95,7 @@ export function ScheduleForm({ vm, off, onPick }: ScheduleFormProps) {
             上一步
           </Button>
         ) : (
-          <Button disabled={saving} onClick={() => vm.backToList()}>
+          <Button disabled={saving} onClick={leave}>
             取消
           </Button>
         )}

@@ -2,6 +2,7 @@ import { Button, Modal } from 'antd';
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { IconButton } from '../../../base/Components/Look/IconButton';
+import { useLeave } from '../../../base/Service/unsent';
 import { formatBeijingDateTime } from '../../../base/Utils/beijingTime';
 import { hallAvatarUrl } from '../../core/runtime/members';
 import { HallTextArea } from '../../core/views/HallTextFields';
@@ -23,6 +24,7 @@ export function HallGroupAnnouncement({
   chevronIcon,
 }: HallGroupAnnouncementProps) {
   const state = useGroupNotice(groupNo);
+  const close = useLeave(state.isChanged, state.close);
   const text = state.notice.notice.trim().replace(/\s+/g, ' ');
   if (!text) {
     return state.warning ? (
@@ -46,13 +48,11 @@ export function HallGroupAnnouncement({
         width={433}
         centered
         closable={false}
-        // A press beside the dialog must not take along what somebody is writing.
-        mask={{ closable: state.draft === undefined }}
         footer={null}
         title="群公告详情"
-        onCancel={state.close}
+        onCancel={close}
       >
-        <Details {...state} />
+        <Details {...state} close={close} />
       </Modal>
     </>
   );
@@ -114,7 +114,8 @@ interface EditorProps extends Notice {
   editButton: RefObject<HTMLButtonElement | null>;
 }
 
-function Editor({ text, notice, busy, warning, write, stopEditing, save, editButton }: EditorProps) {
+function Editor({ text, notice, isChanged, busy, warning, write, save, editButton, ...rest }: EditorProps) {
+  const stopEditing = useLeave(isChanged, rest.stopEditing);
   const disabled = busy || warning !== '' || !notice.canEdit;
   const area = useRef<HTMLTextAreaElement>(null);
   // It takes the place of the button that opened it, and the other way round: the keyboard goes along.

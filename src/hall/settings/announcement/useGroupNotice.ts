@@ -129,6 +129,7 @@ export function useGroupNotice(groupNo: string) {
     notice: parseGroupNotice(info),
     isOpen,
     draft,
+    isChanged: draft !== undefined && draft !== began.current,
     busy,
     error,
     warning,

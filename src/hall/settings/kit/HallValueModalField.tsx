@@ -2,6 +2,7 @@ import { Input } from 'antd';
 import { useState } from 'react';
 import { clearMark } from '../../../base/Components/Look/clearMark';
 import { Icon } from '../../../base/Components/Look/Icon';
+import { useLeave } from '../../../base/Service/unsent';
 import { HallSettingRow, type HallSettingRowProps } from './rows';
 import { SettingsDialog } from './SettingsDialog';
 import './hallValueModalField.css';
@@ -24,6 +25,7 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
   const [edit, setEdit] = useState<{ text: string; token: string }>();
   const [saving, setSaving] = useState(false);
   const text = edit?.text ?? value;
+  const leave = useLeave(text !== value, () => setEdit(undefined));
 
   const save = async () => {
     if (!edit) return;
@@ -66,7 +68,7 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
           saving={saving}
           canSave={!disabled && text.trim() !== '' && text.length <= maxLength}
           onSave={save}
-          onCancel={() => setEdit(undefined)}
+          onCancel={leave}
         >
           {multiline ? (
             <Input.TextArea {...field} showCount autoSize={{ minRows: 4, maxRows: 8 }} />

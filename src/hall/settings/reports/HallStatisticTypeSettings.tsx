@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { dialog } from '../../../base/Components/Look/dialog';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { toast } from '../../../base/Components/Look/toast';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { hallErrorText } from '../../core/api/HallApiError';
 import type { Version } from '../../core/records/common';
 import type {
@@ -157,6 +158,7 @@ function StatisticTypeEditor(props: EditorProps) {
   const { type, baseVersion, types, options, canEdit, onCreate, onUpdate, onClose } = props;
   const [draft, setDraft] = useState(() => statisticTypeDraft(type));
   const [saving, setSaving] = useState(false);
+  const leave = useLeave(useChanged(draft), onClose);
   const change = (fields: Partial<HallStatisticTypeFields>) => setDraft({ ...draft, ...fields });
   const isTaken = !saving && isStatisticNameTaken(draft.name, types, type);
   const { max_length } = options.text.statistic_type_name;
@@ -180,11 +182,11 @@ function StatisticTypeEditor(props: EditorProps) {
   return (
     <SettingsDialog
       title={type ? '编辑统计类型' : '添加统计类型'}
-      back={<IconButton icon="back" small label="返回报备统计设置" disabled={saving} onClick={onClose} />}
+      back={<IconButton icon="back" small label="返回报备统计设置" disabled={saving} onClick={leave} />}
       saving={saving}
       canSave={canEdit && isStatisticDraftValid(draft, types, options, type)}
       onSave={save}
-      onCancel={onClose}
+      onCancel={leave}
     >
       <HallSettingRow title="统计名" error={isTaken ? '同一个群内的麦序/统计项名称不能重复' : undefined}>
         <Input

@@ -1,5 +1,6 @@
 import { Input, InputNumber, Select, Switch } from 'antd';
 import { useEffect, useMemo, useState } from 'react';
+import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { resolveNewcomerEffectId } from '../../../cydecoration/playback/newcomer';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import type {
@@ -43,6 +44,7 @@ export function HallTopCardTypeEditor(props: HallTopCardTypeEditorProps) {
   const [picking, setPicking] = useState(false);
   const [showsMore, setShowsMore] = useState(true);
   const boundSkin = useBoundSkin(groupNo, repository, editingType);
+  const leave = useLeave(useChanged(draft), onCancel);
   const disabled = saving || !editable;
 
   const boundId = editingType?.effect_skin_id;
@@ -76,7 +78,7 @@ export function HallTopCardTypeEditor(props: HallTopCardTypeEditorProps) {
       canSave={canSave && editable && !isMisplaced}
       onSave={onSave}
       onCancel={() => {
-        if (!picking) onCancel();
+        if (!picking) leave();
       }}
     >
       <HallSettingRow title="置顶卡类型">

@@ -1,0 +1,106 @@
+import type { Page } from '@playwright/test';
+import { uidOf } from '../service/seed/people.ts';
+import { giveUp, header, openChat } from './chat.ts';
+import { expect, test } from './fixture.ts';
+
+const at = (clock: string) => Date.parse(`2026-03-04T${clock}+08:00`);
+test.use({ serviceOptions: { controlled: true, samples: ['hall'], startAt: at('20:35:00') } });
+
+const hall = '晚风电台 · 八点档';
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const question = (page: Page) => page.getByRole('dialog', { name: '放弃已填写的内容？' });
+
+test('a half-written report outlives a press beside it, a reload and a notification', async ({ corvale }) => {
+  const page = await corvale.open('阿鹿', { context: { permissions: ['notifications'] } });
+  await page.evaluate(() => {
+    class Shown {
+      static permission = 'granted';
+      onclick?: () => void;
+      constructor() {
+        Object.assign(window, { shown: this });
+      }
+      close() {}
+    }
+    Object.assign(window, { Notification: Shown });
+  });
+  await openChat(page, hall);
+  const report = page.getByRole('dialog', { name: '全麦' });
+  const text = page.getByRole('textbox', { name: '报备分组' });
+  const start = async () => {
+    await page.locator('[data-hall-guide-action="report"]').click();
+    await button(page, '全麦').click();
+    await button(page, '一键报备').click();
+    await expect(text).toBeFocused();
+  };
+  await start();
+  await page.mouse.click(5, 5);
+  await expect(report).toBeHidden();
+
+  await start();
+  await text.fill('1314');
+  await page.getByLabel('选择报备图片').setInputFiles('service/seed/files/scene-score.jpg');
+  await page.mouse.click(5, 5);
+  await expect(question(page)).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(question(page)).toBeHidden();
+
+  const asked = page.waitForEvent('dialog');
+  // It never ends when the user stays.
+  page.reload().catch(() => {});
+  const browsers = await asked;
+  expect(browsers.type()).toBe('beforeunload');
+  await browsers.dismiss();
+
+  const { uid } = await corvale.token('阿鹿');
+  corvale.control!.sendMessage(uidOf('白榆'), uid, 1, '在吗');
+  await page.waitForFunction(() => 'shown' in window);
+  await page.evaluate(() => (window as unknown as { shown: { onclick(): void } }).shown.onclick());
+  await expect(header(page)).toContainText(hall);
+  await expect(text).toHaveValue('1314');
+  await expect(page.getByAltText('报备图片预览 1')).toBeVisible();
+
+  await text.press('Escape');
+  await giveUp(page);
+  await expect(report).toBeHidden();
+  await page.evaluate(() => (window as unknown as { shown: { onclick(): void } }).shown.onclick());
+  await expect(header(page)).not.toContainText(hall);
+});
+
+test('a top card, a notice and a comment are asked about, too', async ({ corvale }) => {
+  /** Whoever goes on keeps the text; whoever gives up is rid of it. */
+  const isAsked = async (page: Page, text: string) => {
+    await page.keyboard.press('Escape');
+    await question(page).getByRole('button', { name: '继续编辑' }).click();
+    await expect(question(page)).toBeHidden();
+    await expect(page.locator(':focus')).toHaveValue(text);
+    await page.keyboard.press('Escape');
+    await giveUp(page);
+  };
+  const owner = await corvale.open('江晚');
+  await openChat(owner, hall);
+  await button(owner, '排档功能').click();
+  await owner.getByRole('menuitem', { name: '置顶卡设置' }).click();
+  await button(owner, '添加置顶卡').click();
+  await owner.getByRole('spinbutton', { name: '数量' }).fill('3');
+  await isAsked(owner, '3');
+  await button(owner, '关闭置顶卡设置').click();
+
+  await button(owner, '查看群公告').click();
+  await button(owner, '编辑群公告').click();
+  await owner.getByLabel('群公告内容').fill('今晚九点开播');
+  await isAsked(owner, '今晚九点开播');
+  await expect(button(owner, '编辑群公告')).toBeFocused();
+  await owner.keyboard.press('Escape');
+  await expect(owner.getByRole('dialog')).toHaveCount(0);
+
+  await corvale.request('南栖', 'POST', 'moments', { text: '窗台上的绿萝' });
+  const friend = await corvale.open('知夏');
+  await button(friend, /^通讯录/).click();
+  await friend.locator('.zr-contactrow').filter({ hasText: '南栖' }).click();
+  await friend.locator('.zr-usermoments').click();
+  const moments = friend.getByRole('dialog', { name: '南栖的朋友圈' });
+  await button(friend, '评论').click();
+  await friend.getByPlaceholder('说点什么吧...').fill('长得真好');
+  await isAsked(friend, '长得真好');
+  await expect(moments).toBeHidden();
+});
