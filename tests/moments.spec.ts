@@ -150,7 +150,7 @@ test('asked whether to give up an upload, one can still let it go on', async ({ 
   upload.release();
   // All is sent, but the answer is still to come.
   await expect(publisher(page).getByRole('progressbar')).toHaveAttribute('aria-valuenow', '100');
-  await question.getByRole('button', { name: '取消' }).click();
+  await question.getByRole('button', { name: '继续上传' }).click();
   await expect(publisher(page)).toBeHidden();
   await expect(card(page, '慢慢来')).toBeVisible();
 });

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, test, vi } from 'vitest';
+import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { dialog } from '../base/Components/Look/dialog';
 import { toast } from '../base/Components/Look/toast';
 import { uploadMomentMedia } from './api/MomentMediaUploader';
@@ -72,23 +72,61 @@ test('a moment that was given up is not published by the last file that arrives'
   expect(publish).not.toHaveBeenCalled();
 });
 
-test('a moment whose answer got lost is not published twice', async () => {
+describe('a moment whose answer got lost, and which has arrived all the same,', () => {
   const before = { ...normalizeMoment({}), momentNo: '1', text: '早' };
   const timeline = (...items: MomentRecord[]) => ({ items, pageIndex: 1, hasMore: false });
-  const list = vi.spyOn(sharedMomentsRepository, 'list').mockResolvedValueOnce(timeline(before));
-  const publish = vi.spyOn(sharedMomentsRepository, 'publish').mockRejectedValue(new Error());
-  vi.spyOn(toast, 'error').mockImplementation(() => {});
-  const published = vi.fn();
-  vm = new PublisherVM(vi.fn(), published);
-  vm.set({ text: '早 ' });
-  // Nor can the service be asked whether it has arrived.
-  list.mockRejectedValueOnce(new Error());
-  await vm.publish();
-  expect(published).not.toHaveBeenCalled();
-  list.mockResolvedValue(timeline({ ...before, momentNo: '2' }, before));
-  await vm.publish();
-  expect(published).toHaveBeenCalledOnce();
-  expect(publish).toHaveBeenCalledOnce();
+  const list = vi.spyOn(sharedMomentsRepository, 'list');
+  const publish = vi.spyOn(sharedMomentsRepository, 'publish');
+  const remove = vi.spyOn(sharedMomentsRepository, 'deleteMoment').mockResolvedValue({});
+  const failed = vi.spyOn(toast, 'error').mockImplementation(() => {});
+  const ask = vi.spyOn(dialog, 'confirm');
+  const [closed, published] = [vi.fn(), vi.fn()];
+
+  beforeEach(async () => {
+    // Nor can the service be asked whether it has arrived.
+    list.mockResolvedValueOnce(timeline(before)).mockRejectedValueOnce(new Error());
+    list.mockResolvedValue(timeline({ ...before, momentNo: '2' }, before));
+    publish.mockRejectedValueOnce(new Error()).mockResolvedValue({});
+    vm = new PublisherVM(closed, published);
+    vm.set({ text: '早 ' });
+    await vm.publish();
+    expect(published).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    ['isn’t published twice', () => {}, 0],
+    ['is taken back where others may see it now', () => vm.setPrivacy('private'), 1],
+    ['is taken back when it was corrected', () => vm.set({ text: '早安' }), 1],
+  ])('%s', async (_, change, deletions) => {
+    change();
+    await vm.publish();
+    expect(published).toHaveBeenCalledOnce();
+    expect(remove.mock.calls).toEqual(deletions ? [['2']] : []);
+    expect(publish).toHaveBeenCalledTimes(1 + deletions);
+  });
+
+  it('is neither left nor sent again while nobody can find out', async () => {
+    list.mockRejectedValue(new Error());
+    await vm.publish();
+    expect(failed).toHaveBeenLastCalledWith('暂时无法确认上次是否已发布，请稍后重试');
+    expect(publish).toHaveBeenCalledOnce();
+    ask.mockImplementationOnce(async ({ onOk }) => {
+      await onOk?.();
+      return true;
+    });
+    ask.mockResolvedValueOnce(false);
+    await vm.cancel();
+    const content = '上次的动态可能已经发布，暂时无法确认，仍要关闭吗？';
+    expect(ask).toHaveBeenLastCalledWith(expect.objectContaining({ content }));
+    expect(closed).not.toHaveBeenCalled();
+  });
+
+  it('is deleted when it is given up', async () => {
+    vm.set({ text: '' });
+    await vm.cancel();
+    expect(remove).toHaveBeenCalledExactlyOnceWith('2');
+    expect(closed).toHaveBeenCalledOnce();
+  });
 });
 
 test('only those are reminded who may see the moment', () => {
@@ -101,7 +139,8 @@ test('only those are reminded who may see the moment', () => {
   vm.choose(['a', 'b']);
   expect(vm.remindUIDs).toEqual(['a']);
   expect(warned).toHaveBeenCalledExactlyOnceWith('已移除当前不可见范围内的提醒联系人');
-  vm.setPrivacy('public');
+  // Those who were to see it aren't those who must not.
+  vm.setPrivacy('prohibit');
   expect([vm.privacyUIDs, vm.remindUIDs]).toEqual([[], ['a']]);
 });
 

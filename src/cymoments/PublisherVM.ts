@@ -4,7 +4,7 @@ import { ProviderListener } from '../base/Service/Provider';
 import { ZRApp } from '../base/Service/ZRApp';
 import { failureMessage } from '../base/Utils/Failure';
 import { uploadMomentMedia } from './api/MomentMediaUploader';
-import { toMomentsApiError } from './api/MomentsApiError';
+import { MomentsApiError, toMomentsApiError, unlessGone } from './api/MomentsApiError';
 import { sharedMomentsRepository } from './api/MomentsRepository';
 import { captureVideoCover, type VideoCover } from './media/captureVideoCover';
 import { readImageSize } from './media/readImageSize';
@@ -55,6 +55,8 @@ export class PublisherVM extends ProviderListener {
   private readonly uploaded = new Map<File, string>();
   /** Numbers of the user's latest moments before the first try. */
   private before?: Set<string>;
+  /** The last try, while nobody knows whether it has arrived. */
+  private tried?: MomentPublishInput;
   private uploads = new AbortController();
   /** Whether to give up, while the user is asked. */
   private question?: Promise<boolean>;
@@ -123,11 +125,11 @@ export class PublisherVM extends ProviderListener {
 
   setPrivacy(type: MomentPrivacyType): void {
     this.privacyType = type;
+    // Those who were to see it aren't those who must not.
+    this.privacyUIDs = [];
     if (hasChosenRange(type)) {
       this.advancedOpen = true;
       this.picker = 'privacy';
-    } else {
-      this.privacyUIDs = [];
     }
     this.keepRemindersInRange(this.remindUIDs);
   }
@@ -177,24 +179,47 @@ export class PublisherVM extends ProviderListener {
       toast.info('动态正在提交，请稍候');
       return;
     }
-    if (!this.isWritten) {
-      this.onCancel();
-      return;
-    }
     if (this.question) return;
-    const uploading = this.stage === 'uploading';
-    this.question = dialog.confirm({
-      title: uploading ? '取消发布' : '放弃编辑',
-      content: uploading ? '媒体仍在上传，确认取消并关闭吗？' : '当前内容尚未发布，确认放弃吗？',
-      okText: '确认',
-      danger: true,
-    });
+    this.question = this.givesUp();
     const givesUp = await this.question;
     this.question = undefined;
     if (!givesUp) return;
     // At once: while the dialog still fades out, the last file might arrive and take the moment along.
     this.uploads.abort();
     this.onCancel();
+  }
+
+  private async givesUp(): Promise<boolean> {
+    let isTakenBack = true;
+    const takeBack = async () => {
+      isTakenBack = await this.takeBack();
+    };
+    const uploading = this.stage === 'uploading';
+    if (!this.isWritten) await takeBack();
+    else {
+      const agreed = await dialog.confirm({
+        title: uploading ? '取消发布' : '放弃编辑',
+        content: uploading ? '媒体仍在上传，确认取消并关闭吗？' : '当前内容尚未发布，确认放弃吗？',
+        okText: '确认',
+        cancelText: uploading ? '继续上传' : '取消',
+        danger: true,
+        onOk: takeBack,
+      });
+      if (!agreed) return false;
+    }
+    if (isTakenBack) return true;
+    const content = '上次的动态可能已经发布，暂时无法确认，仍要关闭吗？';
+    return dialog.confirm({ content, okText: '确认', danger: true });
+  }
+
+  /** Resolves with whether it is certain that nothing of this moment is published. */
+  private async takeBack(): Promise<boolean> {
+    try {
+      await this.settleLastTry();
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   private problem(): string | undefined {
@@ -235,21 +260,38 @@ export class PublisherVM extends ProviderListener {
   /** A try whose answer got lost may have arrived all the same, and nobody says the same thing twice. */
   private async send(moment: MomentPublishInput): Promise<void> {
     const repository = sharedMomentsRepository;
-    const latest = async () => {
-      const { items } = await repository.list({ pageIndex: 1, uid: ZRApp.loginInfo.activeUID });
-      return items;
-    };
-    const hasArrived = async () =>
-      (await latest()).some((one) => !this.before?.has(one.momentNo) && isSame(one, moment));
-    if (this.before && (await hasArrived())) return;
-    this.before ??= new Set((await latest()).map(({ momentNo }) => momentNo));
+    try {
+      if (await this.settleLastTry(moment)) return;
+    } catch {
+      throw new MomentsApiError('暂时无法确认上次是否已发布，请稍后重试', 'MOMENTS_OUTCOME_UNKNOWN');
+    }
+    this.before ??= new Set((await latestOwn()).map(({ momentNo }) => momentNo));
     try {
       await repository.publish(moment);
     } catch (failure) {
       const { status } = toMomentsApiError(failure);
-      const isRefused = status >= 400 && status < 500;
-      if (isRefused || !(await hasArrived().catch(() => false))) throw failure;
+      if (status >= 400 && status < 500) throw failure;
+      this.tried = moment;
+      if (!(await this.findTried().catch(() => undefined))) throw failure;
     }
+  }
+
+  /**
+   * Looks whether the last try has arrived. If it was `wanted`, that is the moment, and this resolves with true. If
+   * not, it is deleted: it may be seen by others than it should be now, or say what has been corrected since.
+   */
+  private async settleLastTry(wanted?: MomentPublishInput): Promise<boolean> {
+    const arrived = await this.findTried();
+    if (arrived && wanted && isSame(arrived, wanted) && hasSameRange(arrived, wanted)) return true;
+    if (arrived) await unlessGone(sharedMomentsRepository.deleteMoment(arrived.momentNo));
+    this.tried = undefined;
+    return false;
+  }
+
+  private async findTried(): Promise<MomentRecord | undefined> {
+    const { tried, before } = this;
+    if (!tried) return undefined;
+    return (await latestOwn()).find((one) => !before?.has(one.momentNo) && isSame(one, tried));
   }
 
   private setStage(stage: Stage, progress: number): void {
@@ -294,9 +336,25 @@ export class PublisherVM extends ProviderListener {
   }
 }
 
+/** The user's latest moments. */
+async function latestOwn(): Promise<MomentRecord[]> {
+  const { items } = await sharedMomentsRepository.list({ pageIndex: 1, uid: ZRApp.loginInfo.activeUID });
+  return items;
+}
+
 function isSame(moment: MomentRecord, { text = '', imagePaths = [], videoPath = '' }: MomentPublishInput) {
   const isSaid = moment.text === text.trim() && moment.videoPath === videoPath;
   return isSaid && moment.imagePaths.join() === imagePaths.join();
+}
+
+function hasSameRange(moment: MomentRecord, wanted: MomentPublishInput): boolean {
+  const isSameList = (some: string[], others: string[] = []) =>
+    [...some].sort().join() === [...others].sort().join();
+  return (
+    moment.privacyType === wanted.privacyType &&
+    isSameList(moment.privacyUIDs, wanted.privacyUIDs) &&
+    isSameList(moment.remindUIDs, wanted.remindUIDs)
+  );
 }
 
 function release({ objectURL, cover }: PickedMedia): void {

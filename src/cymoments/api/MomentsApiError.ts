@@ -47,3 +47,12 @@ export function toMomentsApiError(failure: unknown): MomentsApiError {
     status,
   );
 }
+
+/** What isn't there any more is deleted, whoever did it: perhaps an earlier try, whose answer got lost. */
+export async function unlessGone(deletion: Promise<unknown>): Promise<void> {
+  try {
+    await deletion;
+  } catch (failure) {
+    if (toMomentsApiError(failure).status !== 404) throw failure;
+  }
+}

@@ -159,7 +159,7 @@ function Content({ vm }: { vm: PublisherVM }) {
       />
       <MomentsPeoplePicker
         open={!!vm.picker}
-        title={vm.picker === 'remind' ? '提醒谁看' : '选择可见范围'}
+        title={pickerTitle(vm)}
         most={vm.picker === 'remind' ? MOST_REMIND_UIDS : MOST_RANGE_UIDS}
         chosen={vm.picker === 'remind' ? vm.remindUIDs : vm.privacyUIDs}
         onConfirm={(uids) => vm.choose(uids)}
@@ -167,6 +167,11 @@ function Content({ vm }: { vm: PublisherVM }) {
       />
     </>
   );
+}
+
+function pickerTitle({ picker, privacyType }: PublisherVM): string {
+  if (picker === 'remind') return '提醒谁看';
+  return privacyType === 'prohibit' ? '选择不可见联系人' : '选择可见范围';
 }
 
 function mainLabel({ readsMedia, busy, progress, error }: PublisherVM): string {

@@ -3,7 +3,7 @@ import { dialog } from '../../base/Components/Look/dialog';
 import { toast } from '../../base/Components/Look/toast';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { useBusy } from '../../base/Utils/useBusy';
-import { toMomentsApiError } from '../api/MomentsApiError';
+import { toMomentsApiError, unlessGone } from '../api/MomentsApiError';
 import { sharedMomentsRepository } from '../api/MomentsRepository';
 import type { MomentComment, MomentRecord } from '../model/records';
 
@@ -161,13 +161,4 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
     });
 
   return { busy, toggleLike, comment, deleteComment, deleteMoment };
-}
-
-/** What isn't there any more is deleted, whoever did it: perhaps an earlier try, whose answer got lost. */
-async function unlessGone(deletion: Promise<unknown>): Promise<void> {
-  try {
-    await deletion;
-  } catch (failure) {
-    if (toMomentsApiError(failure).status !== 404) throw failure;
-  }
 }
