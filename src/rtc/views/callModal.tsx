@@ -1,13 +1,11 @@
 import { Modal } from 'antd';
 import type { ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { ABOVE_ALL } from '../../base/Components/Look/aboveAll';
 import { Guard } from '../../base/Components/Look/Guard';
 import { KitProvider } from '../../base/Components/Look/KitProvider';
 import { unseenTitle } from '../../base/Components/Look/unseenTitle';
 import './callPieces.css';
-
-/** Above every dialog, picture and guide. Toasts lie higher still. */
-const ABOVE_ALL = 1990;
 
 let root: Root | undefined;
 /** It stays while the dialog fades out. */

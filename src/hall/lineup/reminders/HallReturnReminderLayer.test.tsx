@@ -16,7 +16,7 @@ it('the next key of whoever is writing doesn’t close it', () => {
   act(() => root.render(<HallReturnReminderOverlay onConfirm={() => {}} />));
   const isHeard = () =>
     document
-      .querySelector('.zr-hall-return > button')!
+      .querySelector('.zr-hall-return button')!
       .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
   expect(isHeard()).toBe(false);
   vi.setSystemTime(Date.now() + 1000);

@@ -1,6 +1,6 @@
-import { Button } from 'antd';
+import { Button, Modal } from 'antd';
 import { useEffect, useState } from 'react';
-import { createPortal } from 'react-dom';
+import { ABOVE_ALL } from '../../../base/Components/Look/aboveAll';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
 import { im } from '../../../im';
@@ -74,27 +74,40 @@ export function HallReturnReminderOverlay({ description = '', onConfirm }: HallR
   const text = description.trim();
   const [since] = useState(() => Date.now());
   useFocusReturn();
-  return createPortal(
-    <div className="zr-hall-return-mask">
-      <div
-        className="zr-hall-return"
-        role="alertdialog"
-        aria-modal="true"
-        aria-label="回厅提醒"
+  return (
+    <Modal
+      className="zr-hall-return"
+      open
+      width={340}
+      centered
+      closable={false}
+      keyboard={false}
+      mask={{ closable: false }}
+      footer={null}
+      zIndex={ABOVE_ALL}
+      title={
+        <>
+          <Megaphone />
+          <h2 ref={(heading) => heading?.closest('[role="dialog"]')?.setAttribute('role', 'alertdialog')}>
+            回厅提醒
+          </h2>
+        </>
+      }
+    >
+      <strong>管理员喊你回厅啦！</strong>
+      {text && <p>{text}</p>}
+      <Button
+        type="primary"
+        size="large"
+        block
+        autoFocus
         onKeyDown={(event) => {
-          // The button is all there is to reach.
-          if (event.key === 'Tab' || Date.now() - since < UNSEEN_MS) event.preventDefault();
+          if (Date.now() - since < UNSEEN_MS) event.preventDefault();
         }}
+        onClick={onConfirm}
       >
-        <Megaphone />
-        <h2>回厅提醒</h2>
-        <strong>管理员喊你回厅啦！</strong>
-        {text && <p>{text}</p>}
-        <Button type="primary" size="large" block autoFocus onClick={onConfirm}>
-          我知道了
-        </Button>
-      </div>
-    </div>,
-    document.body,
+        我知道了
+      </Button>
+    </Modal>
   );
 }
