@@ -7,6 +7,7 @@ import { formatConversationDigest } from '../Utils/conversationDigest';
 import { hidesContent } from './ChatPwdLock';
 import { ProhibitwordsService } from './ProhibitwordsService';
 import { showWindow } from './shellBridge';
+import { hasUnsent } from './unsent';
 import { ZRApp } from './ZRApp';
 
 const SHOWN_MS = 5000;
@@ -64,7 +65,8 @@ export class Notifications {
     notification.onclick = () => {
       notification.close();
       showWindow(true);
-      ZRApp.endpoints.showConversation(channel);
+      // Another page would close the dialog in which somebody is writing; the message stays unread in the list.
+      if (!hasUnsent()) ZRApp.endpoints.showConversation(channel);
     };
     this.shown = notification;
     this.timer = setTimeout(() => this.close(), SHOWN_MS);
