@@ -3,8 +3,10 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { CHAT_PICTURE_TYPES } from '../../src/base/Utils/chatFiles.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
+import { shownType } from './fileTypes.ts';
 import { pictureSize } from './pictureSize.ts';
 
 let service: TestService;
@@ -114,4 +116,11 @@ it('knows the size of pictures, and that others have none', async () => {
     ['sunset.jpg', 'skin-dawn.png', 'beat.gif', 'agreement.pdf'].map(sample).map(pictureSize),
   );
   expect(sizes).toEqual([[1280, 720], [340, 236], [240, 180], undefined]);
+});
+
+it('shows as pictures just what pages send as such', () => {
+  const types = CHAT_PICTURE_TYPES.map((type) =>
+    shownType(`a.${type.replace('image/', '').replace('jpeg', 'jpg')}`),
+  );
+  expect(types).toEqual(CHAT_PICTURE_TYPES);
 });

@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify';
+import { MOST_CHAT_FILE_MEGABYTES, tooLargeText } from '../../src/base/Utils/chatFiles.ts';
 import type { Files, StoredFile } from '../files/Files.ts';
 import { isPicture } from '../files/fileTypes.ts';
 import { pictureSize } from '../files/pictureSize.ts';
@@ -30,7 +31,7 @@ export interface Upload extends FileKind {
 }
 
 /** Pictures, voices, films and files of chats, and avatars. */
-export const chatFiles: FileKind = { folder: '', megabytes: 100 };
+export const chatFiles: FileKind = { folder: '', megabytes: MOST_CHAT_FILE_MEGABYTES };
 
 /** Keeps the form's field "file". */
 export async function receiveFile(
@@ -53,7 +54,7 @@ export async function receiveFile(
       else if (part.fieldname !== 'file' || file) part.file.resume();
       else {
         file = { ...(await files.save(part.file, kind.folder)), fields };
-        if (part.file.truncated) throw new Refusal(`文件不能超过 ${kind.megabytes} MB`);
+        if (part.file.truncated) throw new Refusal(tooLargeText(kind.megabytes));
       }
     }
     if (!file) throw new Refusal('没有收到文件');

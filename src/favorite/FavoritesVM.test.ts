@@ -11,7 +11,8 @@ const [success, error] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')];
 for (const told of [success, error]) told.mockImplementation(() => {});
 const send = vi.spyOn(im.chatManager, 'send').mockImplementation(vi.fn());
 const source = {
-  getFavorites: vi.fn(async () => ({ items: records })),
+  getFavorites: vi.fn(async () => ({ items: records, has_more: true, next_cursor: '3' })),
+  getFavoritesAll: vi.fn(async () => records),
   favoritiesDelete: vi.fn(async () => undefined),
   markFavoriteUsed: vi.fn(async () => undefined),
 };
@@ -49,7 +50,7 @@ test('what could not be deleted stays chosen', async () => {
 
 test('one that has gone although the answer got lost is told as deleted', async () => {
   source.favoritiesDelete.mockRejectedValueOnce(new Error());
-  source.getFavorites.mockResolvedValueOnce({ items: records.slice(1) });
+  source.getFavoritesAll.mockResolvedValueOnce(records.slice(1));
   await vm.delete([vm.data[0]!]);
   expect(success).toHaveBeenCalledExactlyOnceWith('收藏已删除');
   expect(error).not.toHaveBeenCalled();

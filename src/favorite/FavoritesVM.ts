@@ -7,7 +7,7 @@ import { copyText } from '../base/Utils/copyText';
 import { logFailure } from '../base/Utils/Failure';
 import { saveBlob, saveFile } from '../base/Utils/saveFile';
 import type { Channel } from '../im/Channel';
-import { loadFavorites } from './loader';
+import { loadAllFavorites, loadFavorites } from './loader';
 import {
   type FavoriteRecord,
   favoriteFileName,
@@ -144,20 +144,15 @@ export class FavoritesVM extends ProviderListener {
       if (!record.unique_key || !(await deleteFavorite(record.unique_key))) left.push(record);
     }
     if (!this.stop) return;
-    const isRead = await this.read();
+    await this.read();
+    if (left.length) left = await stillThere(left);
     this.deleting = false;
-    // Perhaps only an answer got lost: a whole list tells what is still there.
-    if (isRead && !this.hasMore) left = left.filter((record) => this.has(record));
     const failed = left.length;
     const done = records.length - failed;
     if (!failed) this.leaveMultiSelect();
     this.notifyListener();
     if (failed) toast.error(done ? `已删除 ${done} 项，${failed} 项删除失败` : '收藏删除失败');
     else toast.success(done > 1 ? `已删除 ${done} 项收藏` : '收藏已删除');
-  }
-
-  private has(record: FavoriteRecord): boolean {
-    return this.data.some((one) => favoriteItemKey(one) === favoriteItemKey(record));
   }
 
   private send(records: FavoriteRecord[], channels: Channel[]): void {
@@ -194,6 +189,16 @@ export class FavoritesVM extends ProviderListener {
       },
       '收藏加载失败',
     );
+  }
+}
+
+/** Perhaps only an answer got lost. */
+async function stillThere(records: FavoriteRecord[]): Promise<FavoriteRecord[]> {
+  try {
+    const keys = new Set((await loadAllFavorites(ZRApp.dataSource.commonDataSource)).map(favoriteItemKey));
+    return records.filter((record) => keys.has(favoriteItemKey(record)));
+  } catch {
+    return records;
   }
 }
 

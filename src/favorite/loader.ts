@@ -21,7 +21,13 @@ export async function loadFavorites(
   } catch (failure) {
     if (!isRecord(failure) || (failure.status !== 404 && failure.status !== 405)) throw failure;
   }
-  return { items: itemsOf(await source.getFavoritesAll()), nextCursor: '', hasMore: false };
+  return { items: await loadAllFavorites(source), nextCursor: '', hasMore: false };
+}
+
+export async function loadAllFavorites(
+  source: Pick<CommonDataSourceAPI, 'getFavoritesAll'>,
+): Promise<FavoriteRecord[]> {
+  return itemsOf(await source.getFavoritesAll());
 }
 
 function itemsOf(reply: unknown): FavoriteRecord[] {

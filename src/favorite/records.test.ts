@@ -54,10 +54,10 @@ test('links stand out of a text, and lead to the web only', () => {
 
 describe('a file', () => {
   it.each<[FavoriteRecord['payload'], string, string]>([
-    [{ name: ' 表.v2.xlsx ', size: 1536 }, '表.v2.xlsx', 'XLSX 1.50KB'],
+    [{ name: ' 表.v2.xlsx ', size: 1536 }, '表.v2.xlsx', 'XLSX 1.50 KB'],
     [{ url: 'file/a\\b/c.pdf?x=/y#z', size: '12 KB' }, 'c.pdf', 'PDF 12 KB'],
     [{ file_name: 'README', size: -1 }, 'README', '文件'],
-    [{ url: '?x', size: 1_048_576 }, '收藏文件', '文件 1.00MB'],
+    [{ url: '?x', size: 1_048_576 }, '收藏文件', '文件 1.00 M'],
     // Else it would read as "报价exe.docx".
     [{ name: '报价\u202excod.exe' }, '报价xcod.exe', 'EXE'],
   ])('%j has its name and description', (payload, name, description) => {

@@ -1,5 +1,6 @@
 import type { IconName } from '../base/Components/Look/Icon';
 import type { FavoritesQuery } from '../base/Service/DataSource/DataSource';
+import { FileHelper } from '../base/Utils/FileHelper';
 import { type JSONRecord, numberOf, onlyText, recordOf, recordsOf, textOf } from '../base/Utils/jsonValues';
 import { plainLine } from '../base/Utils/plainLine';
 import { dateFormat } from '../base/Utils/timeText';
@@ -100,8 +101,7 @@ export function favoriteFileDescription(record: FavoriteRecord): string {
 function sizeText(size: unknown): string {
   if (typeof size !== 'number') return onlyText(size);
   if (!Number.isFinite(size) || size < 0) return '';
-  if (size >= 1_048_576) return `${(size / 1_048_576).toFixed(2)}MB`;
-  return size >= 1024 ? `${(size / 1024).toFixed(2)}KB` : `${size}B`;
+  return FileHelper.getFileSizeFormat(size);
 }
 
 export function favoriteVoiceLabel({ payload = {} }: FavoriteRecord): string {

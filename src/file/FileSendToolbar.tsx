@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import { FilePicker } from '../base/Components/Toolbars/FilePicker';
 import type { ToolbarProps } from '../base/Components/Toolbars/ToolbarProps';
+import { takesFile } from '../base/Components/Toolbars/takesFile';
 import { usePictureSending } from '../base/Components/Toolbars/usePictureSending';
+import { isChatPicture } from '../base/Utils/chatFiles';
 import { FileContent } from './FileContent';
 import { FilePreviewDialog } from './FilePreviewDialog';
 
@@ -13,7 +15,8 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
 
   const offer = useCallback(
     (offered: File) => {
-      const isPicture = offered.type.startsWith('image/');
+      if (!takesFile(offered)) return;
+      const isPicture = isChatPicture(offered);
       setOpen(!isPicture);
       if (isPicture) {
         offerPicture(offered);
@@ -29,7 +32,7 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
     const onPaste = ({ clipboardData }: ClipboardEvent) => {
       const pasted = clipboardData?.files[0];
       // Pictures belong to the tool beside this one.
-      if (pasted && !pasted.type.startsWith('image/')) offer(pasted);
+      if (pasted && !isChatPicture(pasted)) offer(pasted);
     };
     window.addEventListener('paste', onPaste);
     return () => window.removeEventListener('paste', onPaste);

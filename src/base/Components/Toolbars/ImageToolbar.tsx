@@ -1,6 +1,8 @@
 import { useCallback, useEffect } from 'react';
+import { CHAT_PICTURE_TYPES, isChatPicture } from '../../Utils/chatFiles';
 import { FilePicker } from './FilePicker';
 import type { ToolbarProps } from './ToolbarProps';
+import { takesFile } from './takesFile';
 import { usePictureSending } from './usePictureSending';
 
 /** Sends a picture that was chosen, pasted or dropped. */
@@ -8,7 +10,7 @@ export function ImageToolbar({ icon, conversationContext }: ToolbarProps) {
   const { offer, dialog } = usePictureSending(conversationContext);
   const offerPicture = useCallback(
     (file?: File) => {
-      if (file?.type.startsWith('image/')) offer(file);
+      if (file && isChatPicture(file) && takesFile(file)) offer(file);
     },
     [offer],
   );
@@ -23,7 +25,7 @@ export function ImageToolbar({ icon, conversationContext }: ToolbarProps) {
 
   return (
     <>
-      <FilePicker icon={icon} title="图片" accept="image/*" onPick={offerPicture} />
+      <FilePicker icon={icon} title="图片" accept={CHAT_PICTURE_TYPES.join()} onPick={offerPicture} />
       {dialog}
     </>
   );
