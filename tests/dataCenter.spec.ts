@@ -130,8 +130,13 @@ test('a statistic whose answer was lost is sent again as it was, and counts once
   };
   await choose('选择统计成员', '小满');
   await choose('选择统计项', '任务');
-  await form.getByLabel('选择统计日期').fill('2026-02-27');
-  await form.getByLabel('选择统计时间').fill('20:30');
+  await form.getByRole('button', { name: '选择统计日期' }).click();
+  const calendar = dialog(page, '选择时间');
+  await calendar.getByRole('button', { name: '时间查看上个月' }).click();
+  await calendar.getByRole('button', { name: '日期 2026-02-27' }).click();
+  await calendar.getByRole('listbox', { name: '小时' }).getByText('20').click();
+  await calendar.getByRole('listbox', { name: '分钟' }).getByText('30').click();
+  await calendar.getByRole('button', { name: '确定' }).click();
   await form.getByLabel('统计值').fill('-7.25');
   await form.getByLabel('新增统计原因').fill('当晚漏记');
   const path = `${EVENING}/records`;

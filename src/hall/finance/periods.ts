@@ -3,7 +3,7 @@ import {
   formatBeijingDateTime,
   toBeijingDateTimeLocal,
 } from '../../base/Utils/beijingTime';
-import { addMonths, addShanghaiDays, calendarMonthOf, shanghaiToday } from '../../base/Utils/calendar';
+import { addMonths, addShanghaiDays, shanghaiToday } from '../../base/Utils/calendar';
 
 /** Days of Beijing's calendar; the end of a range is the day after its last one. */
 export interface FinanceRange {
@@ -22,7 +22,6 @@ export function isValidCalendarDate(text: string): boolean {
 
 export const nextMonthStart = (date: string) => `${shiftMonth(date.slice(0, 7), 1)}-01`;
 export const previousDay = (date: string) => (isValidCalendarDate(date) ? addShanghaiDays(date, -1) : '');
-export const monthOfDate = (date: string) => calendarMonthOf(isValidCalendarDate(date) ? date : '');
 export const shiftMonth = addMonths;
 
 /** The last seven days, today included. */

@@ -1,75 +1,48 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { IconButton } from '../../../base/Components/Look/IconButton';
-import { addMonths, buildMonthGrid, calendarMonthOf, clockOptionValues } from '../../../base/Utils/calendar';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { clockOptionValues } from '../../../base/Utils/calendar';
 import { padTwoDigits } from '../../../base/Utils/timeText';
-import { dayToStopAt, moveInDays } from './calendarKeys';
+import { MonthCalendar } from './MonthCalendar';
 import './calendarClockPanel.css';
 
 export interface CalendarClockPanelProps {
-  /** "开始" or "结束". */
-  kind: string;
+  /** "开始" or "结束" where there are two. */
+  kind?: string;
   /** "YYYY-MM-DD" */
   date: string;
-  /** "HH:MM" */
+  /** "HH:MM", or "" as long as none is chosen. */
   time: string;
+  /** The last day that can be chosen. */
+  maxDate?: string;
   onDateChange: (date: string) => void;
   onTimeChange: (time: string) => void;
 }
 
-const weekdays = ['日', '一', '二', '三', '四', '五', '六'];
-
 /** A day and a time of Beijing's calendar. */
 export function CalendarClockPanel(props: CalendarClockPanelProps) {
-  const { kind, date, time, onDateChange, onTimeChange } = props;
-  const [shown, setShown] = useState({ date, month: calendarMonthOf(date) });
-  if (shown.date !== date) setShown({ date, month: calendarMonthOf(date) });
-  const { month } = shown;
-  const [year, monthNumber] = month.split('-').map(Number);
-  const [hour = '00', minute = '00'] = time.split(':');
-  const stop = dayToStopAt(date, month);
-  const turn = (months: number) => setShown({ date, month: addMonths(month, months) });
-
+  const { kind = '', date, time, maxDate, onDateChange, onTimeChange } = props;
+  const [hour, minute = ''] = time.split(':');
   return (
     <fieldset className="zr-hall-calendar-clock" aria-label={`${kind}日期和时间`}>
-      <div className="zr-hall-calendar">
-        <div className="zr-hall-calendar-head">
-          <IconButton icon="left" small label={`${kind}时间查看上个月`} onClick={() => turn(-1)} />
-          <strong>{`${year}年\u00a0\u00a0${monthNumber}月`}</strong>
-          <IconButton icon="right" small label={`${kind}时间查看下个月`} onClick={() => turn(1)} />
-        </div>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its days */}
-        <div className="zr-hall-calendar-days" onKeyDown={moveInDays}>
-          {weekdays.map((weekday) => (
-            <span key={weekday}>{weekday}</span>
-          ))}
-          {buildMonthGrid(month).map(({ value, day, inMonth }) => (
-            <button
-              key={value}
-              type="button"
-              aria-label={`${kind}日期 ${value}`}
-              aria-pressed={value === date}
-              tabIndex={value === stop ? 0 : -1}
-              className={`${inMonth ? '' : 'is-outside'}${value === date ? ' is-selected' : ''}`}
-              onClick={() => onDateChange(value)}
-            >
-              {day}
-            </button>
-          ))}
-        </div>
-      </div>
+      <MonthCalendar
+        name={`${kind}日期`}
+        turnName={`${kind}时间`}
+        date={date}
+        maxDate={maxDate}
+        onChange={onDateChange}
+      />
       <div className="zr-hall-clock">
-        <strong>{time}</strong>
+        <strong>{time || '选择时间'}</strong>
         <ClockList
           label={`${kind}小时`}
           count={24}
           value={hour}
-          onChange={(value) => onTimeChange(`${value}:${minute}`)}
+          onChange={(value) => onTimeChange(`${value}:${minute || '00'}`)}
         />
         <ClockList
           label={`${kind}分钟`}
           count={60}
           value={minute}
-          onChange={(value) => onTimeChange(`${hour}:${value}`)}
+          onChange={(value) => onTimeChange(`${hour || '00'}:${value}`)}
         />
       </div>
     </fieldset>
@@ -100,7 +73,7 @@ function ClockList({ label, count, value, onChange }: ClockListProps) {
           role="option"
           data-value={option}
           aria-selected={option === value}
-          tabIndex={option === value ? 0 : -1}
+          tabIndex={option === (value || '00') ? 0 : -1}
           onClick={() => onChange(option)}
           onKeyDown={(event) => clockListKeyHandler(event, option, count, onChange)}
         >

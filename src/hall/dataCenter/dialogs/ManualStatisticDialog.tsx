@@ -6,6 +6,7 @@ import { useReading } from '../../../base/Service/useReading';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 import { useIdempotentRequest } from '../../core/useIdempotentRequest';
+import { DateTimeField } from '../../core/views/DateTimeField';
 import { HallDialog } from '../../core/views/HallDialog';
 import { isValidRecordValue, isValidTextValue, reasonFault } from '../checks';
 import { confirmLabel } from '../facts/parts';
@@ -50,6 +51,13 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
     vm.refreshAll();
   };
   const alert = request.error || reasonFault(form.reason);
+  // Both fields open the same calendar with its clock.
+  const moment = {
+    date: form.date,
+    time: form.time,
+    disabled: blocked,
+    onChange: (date: string, time: string) => type({ date, time }),
+  };
   const choose = reading.loading ? '正在加载群成员…' : reading.error ? '群成员加载失败' : '请选择成员';
   return (
     <HallDialog
@@ -80,24 +88,11 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
         </div>
         <div>
           <span>日期</span>
-          <Input
-            type="date"
-            aria-label="选择统计日期"
-            value={form.date}
-            disabled={blocked}
-            onChange={({ target }) => type({ date: target.value })}
-          />
+          <DateTimeField label="选择统计日期" text={form.date} placeholder="请选择日期" {...moment} />
         </div>
         <div>
           <span>时间</span>
-          <Input
-            type="time"
-            step={60}
-            aria-label="选择统计时间"
-            value={form.time}
-            disabled={blocked}
-            onChange={({ target }) => type({ time: target.value })}
-          />
+          <DateTimeField label="选择统计时间" text={form.time} placeholder="请选择时间" {...moment} />
         </div>
         <div>
           <span>统计项</span>

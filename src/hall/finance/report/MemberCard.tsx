@@ -41,7 +41,7 @@ export function MemberCard({ vm, report, peopleRef, onOpenPeriod, onOpenSource }
               {columns.map((category) => (
                 <th key={category}>{FINANCE_REPORT_CATEGORY_LABELS[category] ?? category}</th>
               ))}
-              <th>合计（元）</th>
+              <th className="is-total">合计（元）</th>
               <th>明细</th>
             </tr>
           </thead>
@@ -70,7 +70,7 @@ export function MemberCard({ vm, report, peopleRef, onOpenPeriod, onOpenSource }
               {columns.map((category) => (
                 <td key={category}>{cell(amountOf(report.categories, category))}</td>
               ))}
-              <td>{cell(report.totals.calculated)}</td>
+              <td className="is-total">{cell(report.totals.calculated)}</td>
               <td />
             </tr>
           </tfoot>

@@ -277,7 +277,7 @@ function RuleRow({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
       <td title={rule.minimum_requirement}>{rule.minimum_requirement}</td>
       <td>{benefitOptionLabel(vm.options.settlement_methods, rule.settlement_method)}</td>
       <td className="is-value" title={rule.settlement_value}>
-        {settlementValueText(rule)}
+        {settlementValueText(rule) || '-'}
       </td>
       <td title={rule.related_project_name}>{rule.related_project_name || '-'}</td>
       <td title={rule.related_requirement}>{rule.related_requirement || '-'}</td>

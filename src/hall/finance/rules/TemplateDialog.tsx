@@ -95,17 +95,26 @@ interface BenefitTemplateCardProps {
   onSelect: () => void;
 }
 
+/** All cards show the same picture. */
+const kinds: Record<BenefitRuleSource['source_type'], string> = {
+  managed_group: '厅规则',
+  personal_template: '个人模板',
+  public_template: '公共模板',
+};
+
 function BenefitTemplateCard({ source, selected, onSelect }: BenefitTemplateCardProps) {
   return (
     <button
       type="button"
       className={`source-card is-${source.source_type}`}
       aria-label={`选择${source.name}`}
+      aria-description={kinds[source.source_type]}
       aria-pressed={selected}
       title={source.name}
       onClick={onSelect}
     >
       <TemplatePicture />
+      <small>{kinds[source.source_type]}</small>
       <span>{source.name}</span>
     </button>
   );

@@ -3,9 +3,11 @@ import type { ReactNode } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Failed, Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
+import { shanghaiToday } from '../../../base/Utils/calendar';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import type { DataScope } from '../../core/records/dataCenter';
 import type { BenefitSettlement, PeriodRef, SettlementExportView } from '../../core/records/finance';
+import { DateTimeField } from '../../core/views/DateTimeField';
 import { HallPage } from '../../core/views/HallPage';
 import { periodKindLabel, SETTLEMENT_CYCLE_LABELS, SETTLEMENT_STATUS_LABELS } from '../labels';
 import { currentBeijingInput, formatBeijingTimestamp } from '../periods';
@@ -117,8 +119,15 @@ function Field({ label, children }: { label: string; children: ReactNode }) {
   );
 }
 
+/** Both as the context holds them. */
+function upToNow(at: string): string {
+  const now = currentBeijingInput();
+  return at > now ? now : at;
+}
+
 function Toolbar({ vm }: { vm: SettlementVM }) {
   const { context, halls } = vm;
+  const [date, time = ''] = context.at.split('T');
   return (
     <div className="zr-settlement-toolbar">
       <Field label="厅">
@@ -146,14 +155,14 @@ function Toolbar({ vm }: { vm: SettlementVM }) {
             />
           </Field>
           <Field label="查询日期（北京时间）">
-            <input
-              type="datetime-local"
-              aria-label="查询日期（北京时间）"
+            <DateTimeField
+              label="查询日期（北京时间）"
               title="查看该日期所属的统计周期"
-              className="zr-settlement-time"
-              value={context.at}
-              max={currentBeijingInput()}
-              onChange={(event) => vm.selectPeriod({ at: event.target.value })}
+              text={context.at.replace('T', ' ')}
+              date={date}
+              time={time}
+              maxDate={shanghaiToday()}
+              onChange={(date, time) => vm.selectPeriod({ at: upToNow(`${date}T${time}`) })}
             />
           </Field>
         </>
