@@ -291,7 +291,7 @@ test('a friend is called from their profile, and a service that starts anew ends
   await expect(results(b)).toHaveText([/^通话时长 00:\d\d$/]);
 });
 
-test('four people of a group talk, and the last one to leave ends the call', async ({ corvale }) => {
+test('four people of a group talk until only one is left', async ({ corvale }) => {
   const names = ['知夏', '小满', '江晚', '阿鹿'] as const;
   const pages = await Promise.all(names.map((name) => corvale.open(name)));
   const [a, b, c, d] = pages as [Page, Page, Page, Page];
@@ -326,9 +326,10 @@ test('four people of a group talk, and the last one to leave ends the call', asy
   await press(b, '挂断');
   await expect(view(b)).toBeHidden();
   await expect(tile(a, '小满')).toHaveCount(0);
-  for (const page of [a, c]) await press(page, '挂断');
-  await expect(view(d).getByRole('listitem')).toHaveCount(1);
+  await press(a, '挂断');
+  await expect(view(d).getByRole('listitem')).toHaveCount(2);
   await expect(results(a)).toHaveCount(0);
-  await press(d, '挂断');
+  await press(c, '挂断');
+  await expect(view(d)).toBeHidden();
   await expect(results(a)).toHaveText([/^通话时长 0\d:\d\d$/]);
 });

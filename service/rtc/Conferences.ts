@@ -77,7 +77,12 @@ export class Conferences {
   }
 
   has(room: string, uid: string): boolean {
-    return [...(this.rooms.get(room)?.values() ?? [])].some((guest) => guest.uid === uid);
+    return this.pagesOf(room, uid) > 0;
+  }
+
+  /** With how many pages somebody is in a room. */
+  pagesOf(room: string, uid: string): number {
+    return [...(this.rooms.get(room)?.values() ?? [])].filter((guest) => guest.uid === uid).length;
   }
 
   /** Whoever is out of the call hears no more of it, on whichever page; without a person, nobody does. */
@@ -136,8 +141,8 @@ export class Conferences {
 
   /** What waits for silent pages fills the memory. */
   private isCrowded({ room, uid }: { room: string; uid: string }): boolean {
-    const own = [...this.keys.values()].filter((guest) => guest.uid === uid);
-    return own.length >= MOST_IN_ALL || own.filter((guest) => guest.room === room).length >= MOST_IN_ROOM;
+    const all = [...this.keys.values()].filter((guest) => guest.uid === uid);
+    return all.length >= MOST_IN_ALL || this.pagesOf(room, uid) >= MOST_IN_ROOM;
   }
 
   private admit(socket: WebSocket, room: string, uid: string): Guest {

@@ -102,6 +102,10 @@ export function giveUp(service: Service, id: string): void {
 export function enter(service: Service, room: CallRoom, uid: string): CallRoom {
   if (room.ended_at) throw new Refusal('通话已结束');
   if (statusOf(room, uid) === out) throw new Refusal('你已离开该通话');
+  // Asked again by the same page, it's only the answer that got lost.
+  if (statusOf(room, uid) === inside && conferencesOf(service).pagesOf(room.id, uid) > 1) {
+    throw new Refusal('通话已在其他设备接听', 409);
+  }
   const next = setStatus(service, room, uid, inside);
   // A callee that still rings would take the caller's coming for an answer of its own.
   if (uid !== room.owner) tell(service, next, RoomCommand.joined, { participant: uid });
@@ -208,11 +212,11 @@ export function callResult(
   };
 }
 
-/** Nobody is there, nor will any two meet: the caller comes last, and others may have refused by then. */
+/** Whoever is left has nobody to talk to, nor will any two meet without the one who has called them. */
 function isDeserted(room: CallRoom): boolean {
   const left = room.people.filter(({ status }) => status !== out);
-  if (left.some(({ status }) => status === inside)) return false;
-  return left.length < 2 || statusOf(room, room.owner) === out;
+  const isEmpty = left.every(({ status }) => status !== inside);
+  return left.length < 2 || (isEmpty && statusOf(room, room.owner) === out);
 }
 
 function setStatus(service: Service, room: CallRoom, uid: string, status: number): CallRoom {

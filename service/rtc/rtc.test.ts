@@ -178,7 +178,7 @@ test('only friends and members are called, and only who was called gets in', asy
   expect((await step(b, room, 'cancel')).status).toBe(403);
 });
 
-test('a group call goes on without those who refuse or leave, and ends with the last one', async () => {
+test('a group call goes on without those who refuse, and ends when only one is left', async () => {
   const a = await service.connect('知夏');
   const b = await service.connect('小满');
   const c = await service.connect('江晚');
@@ -195,10 +195,10 @@ test('a group call goes on without those who refuse or leave, and ends with the 
   await a.until(() => a.commands(RoomCommand.refuse).length > 1);
   expect((await a.command(RoomCommand.refuse)).payload.param).toMatchObject({ participant: c.uid });
   expect((await step(c, room, 'prejoin')).status).toBe(400);
+  expect(results(b)).toEqual([]);
   await step(a, room, 'hangup');
   expect((await b.command(RoomCommand.hangup)).payload.param).toMatchObject({ participant: a.uid });
-  expect(results(b)).toEqual([]);
-  await step(b, room, 'hangup');
+  await b.command(RoomCommand.ended);
   await c.message(({ payload }) => payload.type === 9989);
   expect(results(c)).toEqual([expect.stringMatching(/^通话时长 00:/)]);
   coming.signalling.close();
@@ -245,6 +245,22 @@ test('whoever is gone for ten seconds has hung up', async () => {
   expect(Date.now() - cutAt).toBeGreaterThan(9_900);
   await a.command(RoomCommand.ended);
   one.signalling.close();
+});
+
+test('of two windows that answer in the same second only the first is in', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  const caller = await meet(a, room);
+  const first = await meet(b, room);
+  expect((await step(b, room, 'joined')).status).toBe(200);
+  // The answer to the first may have got lost.
+  expect((await step(b, room, 'joined')).status).toBe(200);
+  const second = await meet(b, room);
+  expect((await step(b, room, 'joined')).status).toBe(409);
+  second.signalling.close();
+  first.signalling.close();
+  caller.signalling.close();
 });
 
 test('whoever has left a call is out of its conference, and comes in by no other page', async () => {

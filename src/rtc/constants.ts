@@ -15,6 +15,13 @@ export const CallLimit = {
 export const CALL_BUSY_TEXT = '当前已有音视频通话';
 export const ANSWERED_ELSEWHERE_TEXT = '通话已在其他设备接听';
 
+/** Another window of this account was faster: the call goes on there. */
+export class AnsweredElsewhere extends Error {
+  constructor() {
+    super(ANSWERED_ELSEWHERE_TEXT);
+  }
+}
+
 export function withCallTimeout<T>(operation: Promise<T>, milliseconds: number): Promise<T> {
   return withinTime(operation, milliseconds, '音视频连接超时，请重试');
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { ZRApp } from '../base/Service/ZRApp';
 import { Channel } from '../im/Channel';
+import type { Participant } from './conference/port';
 import { RTCCallType } from './constants';
 import { FakeConference, FakeMediaStream, remoteStream } from './fakeConference';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
@@ -163,6 +164,28 @@ describe('a room', () => {
     refusals.set('joined', { msg: '未知错误' });
     room.participants = [{ uid: 'me', status: 1 }];
     await connect();
+  });
+
+  it('leaves without a hang-up when another window has answered first', async () => {
+    refusals.set('joined', { status: 409, msg: '未知错误' });
+    session.prepareIncoming(record);
+    await expect(session.acceptIncoming()).rejects.toThrow('通话已在其他设备接听');
+    await settle();
+    expect(status()).toBe(RTCRoomStatus.Idle);
+    expect([times('leave'), times('hangup'), world.devicesInUse]).toEqual([1, 0, 0]);
+  });
+
+  it('still hears somebody one of whose two windows has left', async () => {
+    await connect();
+    const [first, second]: Participant[] = ['p1', 'p2'].map((id) => ({ id, userID: 'friend' }));
+    world.comes(first!);
+    world.comes(second!);
+    world.events.streamAdded(remoteStream('s1', 'p1'));
+    await settle();
+    second!.onLeft?.();
+    expect(session.getSnapshot().remoteStreams).toMatchObject([{ id: 's1' }]);
+    first!.onLeft?.();
+    expect(session.getSnapshot().remoteStreams).toEqual([]);
   });
 
   it.each([

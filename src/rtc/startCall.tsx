@@ -1,7 +1,7 @@
 import { toast } from '../base/Components/Look/toast';
 import { failureMessage } from '../base/Utils/Failure';
 import { calledRooms } from './calledRooms';
-import { CALL_BUSY_TEXT, type RTCCallType } from './constants';
+import { AnsweredElsewhere, CALL_BUSY_TEXT, type RTCCallType } from './constants';
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import { RTCRoomSession } from './room/session';
 import { hideCallModal, showCallModal } from './views/callModal';
@@ -46,7 +46,13 @@ export function showP2PCallModal(): void {
         calledRooms.delete(session.roomID);
         session.hangup(true).catch(showCallError);
       }}
-      onAnswer={() => session.accept()}
+      onAnswer={() =>
+        session.accept().catch((error) => {
+          // The view, which tells of all other failures, has gone with the call.
+          if (error instanceof AnsweredElsewhere) showCallError(error);
+          throw error;
+        })
+      }
     />,
   );
   closeCallModalWhen(session, () => session.status === P2PCallStatus.None);

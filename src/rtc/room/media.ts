@@ -286,7 +286,8 @@ export class CallMedia {
       participant.onLeft = () => {
         if (!this.host.current()) return;
         this.users.delete(id);
-        this.host.left(uid);
+        // One of two windows that had answered at once: the person is still there.
+        if (![...this.users.values()].includes(uid)) this.host.left(uid);
       };
     }
     for (const [id, stream] of this.unmapped) {

@@ -6,7 +6,7 @@ import { Listeners } from '../../im/Listeners';
 import { ChannelTypePerson } from '../../im/wire';
 import { calledRooms } from '../calledRooms';
 import type { LocalStream } from '../conference/port';
-import { CALL_BUSY_TEXT, CallLimit, RTCCallType, withCallTimeout } from '../constants';
+import { AnsweredElsewhere, CALL_BUSY_TEXT, CallLimit, RTCCallType, withCallTimeout } from '../constants';
 import { RTCApiClient } from '../RTCApiClient';
 import { mergeRoom, othersOf, ownerOf, type RoomFacts } from '../replies';
 import { ParticipantStatus, type RefuseReason, type RTCPrejoinReply, type RTCRoomRecord } from '../wire';
@@ -281,7 +281,9 @@ export class RTCRoomSession {
     } catch (error) {
       // Whoever has hung up meanwhile, or reads already why the call failed, needs no second message.
       if (!this.current(version)) return;
-      void this.fail(error, version, fallback);
+      // A hang-up would end the call in the other window, too.
+      if (error instanceof AnsweredElsewhere) void this.leave(false);
+      else void this.fail(error, version, fallback);
       throw error;
     }
   }
@@ -310,6 +312,7 @@ export class RTCRoomSession {
       return await this.api.joined(roomID);
     } catch (error) {
       if (!this.current(version)) return undefined;
+      if ((error as Partial<RequestFailure>).status === 409) throw new AnsweredElsewhere();
       // Only the answer may have got lost.
       const room = await this.api.state(roomID).catch(ignore);
       const inside = room?.participants?.some(
