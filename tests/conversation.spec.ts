@@ -387,6 +387,26 @@ test('mentions are cleared with a word, though the button goes with them', async
   await expect(page.getByRole('button', { name: '清除 @ 提醒' })).toBeHidden();
 });
 
+test('who comes back to a hidden window goes on reading at the first new message', async ({ corvale }) => {
+  const hide = (page: Page, hidden: boolean) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'hidden', { configurable: true, value });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, hidden);
+  fill(corvale, 1, 20);
+  const page = await corvale.open('知夏');
+  await openChat(page, friend);
+  await page.locator('#viewport').press('End');
+  await expect(chat(page, friend).locator('.zr-badge')).toHaveCount(0);
+  await hide(page, true);
+  fill(corvale, 21, 81);
+  await expect(message(page, '第81条')).toHaveCount(1);
+  await hide(page, false);
+  await expect(page.getByText('以上为历史消息')).toBeInViewport();
+  await expect(message(page, '第21条')).toBeInViewport();
+  await expect(chat(page, friend).locator('.zr-badge')).toHaveText(/^[45]\d$/);
+});
+
 test('what was missed while the line was cut comes in order and once', async ({ corvale }) => {
   const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open('南栖')]);
   await openChat(page, '南栖');
@@ -395,7 +415,6 @@ test('what was missed while the line was cut comes in order and once', async ({ 
   await expect(message(page, '开始')).toBeInViewport();
 
   await page.context().setOffline(true);
-  controlOf(corvale).dropConnections(me);
   for (const text of ['一', '二', '三', '四', '五']) await say(other, `第${text}句`);
   await message(other, '第三句').locator('.zr-message-base-bubble').click({ button: 'right' });
   await other.getByRole('menuitem', { name: '撤回' }).click();

@@ -75,6 +75,8 @@ test('what is deleted before it has left is never sent', async ({ corvale }) => 
 
   await page.context().setOffline(true);
   control.dropConnections(uidOf('知夏'));
+  // It waits for the line, like the texts.
+  await sendPicture(page);
   for (const text of ['说错了', '说对了']) {
     await box(page).fill(text);
     await box(page).press('Enter');
@@ -83,7 +85,7 @@ test('what is deleted before it has left is never sent', async ({ corvale }) => 
   await page.context().setOffline(false);
   await expect(message(other, '说对了')).toBeVisible({ timeout: 20_000 });
   for (const reader of [page, other]) {
-    await expect(pictures(reader)).toHaveCount(1);
+    await expect(pictures(reader)).toHaveCount(2);
     await expect(message(reader, '说错了')).toHaveCount(0);
   }
 });

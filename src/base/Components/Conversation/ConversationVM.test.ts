@@ -501,6 +501,27 @@ describe('the reader', () => {
     expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledWith(ann, 1);
   });
 
+  it('who comes back to a hidden page goes on reading at the first message that came meanwhile', async () => {
+    await asked[0]!.answer([1, 2]);
+    vm.markSeen();
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    list.scrollToEnd.mockClear();
+    arrive(3);
+    arrive(4);
+    expect(list.scrollToEnd).not.toHaveBeenCalled();
+    const line = vm.messages.at(-3);
+    expect(vm.messages.slice(-4).map(({ messageSeq }) => messageSeq)).toEqual([2, 0, 3, 4]);
+    expect(list.scrollToRow.mock.calls).toEqual([[line], [line]]);
+    expect(vm.read.unreadCount).toBe(2);
+    hidden.mockReturnValue(false);
+    vm.markSeen();
+    arrive(5);
+    expect(list.scrollToEnd).toHaveBeenCalledTimes(1);
+    hidden.mockReturnValue(true);
+    arrive(6);
+    expect(vm.messages.slice(-3).map(({ messageSeq }) => messageSeq)).toEqual([5, 0, 6]);
+  });
+
   it('is reminded only of what is out of sight', async () => {
     await asked[0]!.answer([1]);
     arrive(2);

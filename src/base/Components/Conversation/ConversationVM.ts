@@ -86,6 +86,8 @@ export class ConversationVM extends ProviderListener {
   private readonly display = new DisplayRows();
   private readonly revokers = new Map<string, string>();
   private typingRow?: MessageWrap;
+  /** What came after this message came while nobody looked at the page; 0 for nothing. */
+  private watchedUpTo = 0;
   private reminders?: Reminder[];
   /** The group goes on without the user. */
   private wasOut = false;
@@ -369,6 +371,8 @@ export class ConversationVM extends ProviderListener {
   private appendMessage(row: MessageWrap): void {
     const isJustWritten = row.status === MessageStatus.Wait;
     const follows = isJustWritten || this.isNearEnd;
+    const isUnwatched = document.hidden && this.isNearEnd && !row.send;
+    if (isUnwatched && this.read.unreadCount === 0) this.watchedUpTo = this.lastLoadedSeq();
     // Whoever reads further up gets what comes as a page, like everything else below.
     if (!follows && this.pages.rows.length >= MOST_ROWS) this.pages.leaveEnd();
     const isShown = this.pages.add(row);
@@ -377,10 +381,22 @@ export class ConversationVM extends ProviderListener {
     // Seen as soon as it is drawn: a badge would only flash.
     if (isShown && (row.send || (follows && !document.hidden))) this.read.seen(row.messageSeq);
     this.read.refreshNewMsgCount();
-    // Where the list stays, the button over it may be due.
-    if (isShown) this.refreshMessages(() => (follows ? this.list?.scrollToEnd(true) : this.onIdle?.()));
+    if (isShown) {
+      this.refreshMessages(() => {
+        if (isUnwatched) this.showFirstUnwatched();
+        else if (follows) this.list?.scrollToEnd(true);
+        // Where the list stays, the button over it may be due.
+        if (isUnwatched || !follows) this.onIdle?.();
+      });
+    }
     if (isJustWritten && this.pullupHasMore) this.showNewest();
     else if (isJustWritten && this.failure) this.openFirstPage();
+  }
+
+  /** The list follows what comes no further than that: whoever comes back goes on reading there. */
+  private showFirstUnwatched(): void {
+    const first = this.pages.rows.find(({ messageSeq }) => messageSeq > this.watchedUpTo);
+    if (first) this.list?.scrollToRow(first.preMessage ?? first);
   }
 
   /** Whoever writes wants to see it, if need be once the connection is back. */
@@ -514,7 +530,8 @@ export class ConversationVM extends ProviderListener {
   private refreshMessages(drawn?: () => void): void {
     const rows = this.pages.rows.slice(this.drawnFrom);
     const shown = this.typingRow && !this.pullupHasMore ? [...rows, this.typingRow] : rows;
-    this.messages = this.display.build(shown, this.read.orgUnreadCount > 0 ? this.initLocateMessageSeq : 0);
+    const readUpTo = this.read.orgUnreadCount > 0 ? this.initLocateMessageSeq : 0;
+    this.messages = this.display.build(shown, this.watchedUpTo || readUpTo);
     this.notifyListener(drawn);
   }
 
