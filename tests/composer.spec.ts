@@ -258,26 +258,30 @@ test.describe('pictures', () => {
 
     const dropped = await page.evaluateHandle(async () => {
       const data = new DataTransfer();
-      data.items.add(new File([await (await fetch('emoji/0_1.png')).blob()], 'a.png', { type: 'image/png' }));
+      for (const name of ['a.png', 'b.png'])
+        data.items.add(new File([await (await fetch('emoji/0_1.png')).blob()], name, { type: 'image/png' }));
       return data;
     });
     await page.locator('#viewport').dispatchEvent('dragenter', { dataTransfer: dropped });
     await page.getByText('发送给').dispatchEvent('drop', { dataTransfer: dropped });
-    await send(page);
-    await expect(pictures(page)).toHaveCount(2);
+    // One after the other.
+    for (const count of [2, 3]) {
+      await send(page);
+      await expect(pictures(page)).toHaveCount(count);
+    }
 
     const other = await corvale.open('白榆');
     await openChat(other, '知夏');
-    await expect(pictures(other)).toHaveCount(2);
+    await expect(pictures(other)).toHaveCount(3);
 
     corvale.control!.next('file/upload', { fail: 500 });
     const chooser = page.waitForEvent('filechooser');
     await page.getByRole('button', { name: '图片', exact: true }).click();
     await (await chooser).setFiles(picture);
     await send(page);
-    await expect(pictures(page)).toHaveCount(3);
+    await expect(pictures(page)).toHaveCount(4);
     await expect(messages(page).last().getByRole('button', { name: '发送失败' })).toBeVisible();
-    await expect(pictures(other)).toHaveCount(2);
+    await expect(pictures(other)).toHaveCount(3);
   });
 
   test('of the screen are shown before they are sent', async ({ corvale }) => {

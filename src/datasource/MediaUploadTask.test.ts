@@ -72,7 +72,7 @@ it.each([
 it('waits for the connection when nobody answers, and gives up only while there is one', async () => {
   vi.useFakeTimers();
   const status = vi.spyOn(im.connectManager, 'status', 'get').mockReturnValue(ConnectStatus.Disconnect);
-  askAddress.mockRejectedValueOnce({ msg: '未知错误' });
+  askAddress.mockRejectedValueOnce({ msg: '未知错误', status: 503 });
   sendFile.mockRejectedValueOnce({ msg: '未知错误' });
   const { task, content } = taskFor({ file });
   const done = task.start();

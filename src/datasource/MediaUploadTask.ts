@@ -1,13 +1,15 @@
 import { http } from '../base/Service/APIClient';
 import { ZRApp } from '../base/Service/ZRApp';
-import { logFailure } from '../base/Utils/Failure';
+import { logFailure, type RequestFailure } from '../base/Utils/Failure';
 import { im } from '../im';
 import { ConnectStatus, MessageTask, TaskStatus } from '../im/api';
 import type { MediaMessageContent } from '../im/MessageContent';
-import { AGAIN_AFTER_MS, wasUnheard } from './untilHeard';
+import { AGAIN_AFTER_MS } from './untilHeard';
 
 /** Two minutes with a connection: then it is something else, such as a file that was deleted meanwhile. */
 const MOST_TRIES = 120_000 / AGAIN_AFTER_MS;
+/** Of a gateway whose service is away for a moment. */
+const GATEWAY_ERRORS = [502, 503, 504];
 
 /**
  * Brings a media message's file to the service and writes its path into the content. Without an answer it is tried
@@ -105,7 +107,8 @@ export class MediaUploadTask extends MessageTask {
 
   private failed(text: string, failure: unknown): void {
     if (this.isCancelled()) return;
-    this.isUnheard = wasUnheard(failure);
+    const { status } = failure as RequestFailure;
+    this.isUnheard = status === undefined || GATEWAY_ERRORS.includes(status);
     logFailure(text, failure);
   }
 

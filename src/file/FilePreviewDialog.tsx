@@ -9,10 +9,11 @@ interface FilePreviewDialogProps {
   file?: File;
   onSend: () => void;
   onClose: () => void;
+  onClosed: () => void;
 }
 
 /** Tells which file is about to be sent. */
-export function FilePreviewDialog({ open, file, onSend, onClose }: FilePreviewDialogProps) {
+export function FilePreviewDialog({ open, file, onSend, onClose, onClosed }: FilePreviewDialogProps) {
   return (
     <PictureDialog
       open={open}
@@ -21,6 +22,7 @@ export function FilePreviewDialog({ open, file, onSend, onClose }: FilePreviewDi
       maskClosable
       onSend={onSend}
       onClose={onClose}
+      onClosed={onClosed}
     >
       {file && (
         <div className="zr-file-preview">

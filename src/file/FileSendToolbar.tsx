@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { FilePicker } from '../base/Components/Toolbars/FilePicker';
 import type { ToolbarProps } from '../base/Components/Toolbars/ToolbarProps';
 import { takesFile } from '../base/Components/Toolbars/takesFile';
@@ -9,7 +9,17 @@ import { FilePreviewDialog } from './FilePreviewDialog';
 
 /** Sends a file of any kind that was chosen, pasted or dropped. Pictures go out as such. */
 export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
-  const { offer: offerPicture, dismiss: dismissPicture, dialog } = usePictureSending(conversationContext);
+  /** Dropped together with the one that is shown: each has its turn. */
+  const waiting = useRef<File[]>([]);
+  const offerNext = () => {
+    const next = waiting.current.shift();
+    if (next) offer(next);
+  };
+  const {
+    offer: offerPicture,
+    dismiss: dismissPicture,
+    dialog,
+  } = usePictureSending(conversationContext, offerNext);
   const [file, setFile] = useState<File>();
   const [open, setOpen] = useState(false);
 
@@ -38,7 +48,12 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
     return () => window.removeEventListener('paste', onPaste);
   }, [offer]);
 
-  useEffect(() => conversationContext.setDragFileCallback(offer), [conversationContext, offer]);
+  useEffect(() => {
+    conversationContext.setDragFileCallback((dropped, more) => {
+      waiting.current = more;
+      offer(dropped);
+    });
+  }, [conversationContext, offer]);
 
   const send = () => {
     setOpen(false);
@@ -49,7 +64,13 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
     <>
       <FilePicker icon={icon} title="文件" onPick={offer} />
       {dialog}
-      <FilePreviewDialog open={open} file={file} onSend={send} onClose={() => setOpen(false)} />
+      <FilePreviewDialog
+        open={open}
+        file={file}
+        onSend={send}
+        onClose={() => setOpen(false)}
+        onClosed={offerNext}
+      />
     </>
   );
 }

@@ -79,6 +79,7 @@ export class RoomSignalling {
       className: 'zr-conference-selection',
       width: 'fit-content',
       closable: false,
+      onCancel: close,
       body: (
         <ConferenceMemberSelector
           channel={channel}

@@ -44,7 +44,8 @@ export interface ConversationContext {
   /** Appends to the composer. */
   insertText(text: string): void;
   /** Takes a file dropped on the message list; the last callback wins. */
-  setDragFileCallback(callback: (file: File) => void): void;
+  /** `more` were dropped together with the file. */
+  setDragFileCallback(callback: (file: File, more: File[]) => void): void;
 
   /** Whether messages are being selected. */
   editOn(): boolean;

@@ -14,7 +14,7 @@ import { MessageText } from '../../../im/contents/MessageText';
 import type { Message } from '../../../im/Message';
 import { type Mention, type MessageContent, Reply } from '../../../im/MessageContent';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../../im/wire';
-import { ConversationClass, ElementID, PositionViewClass, RowClass } from '../../Messages/styleNames';
+import { ConversationClass, ElementID, PositionViewClass } from '../../Messages/styleNames';
 import type { ConversationContext, MessageInputContext } from '../../Service/ConversationContext';
 import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
@@ -87,7 +87,7 @@ export class Conversation
   private sightTimer?: ReturnType<typeof setTimeout>;
   private restTimer?: ReturnType<typeof setTimeout>;
   private cancelRest = () => {};
-  private takeFile?: (file: File) => void;
+  private takeFile?: (file: File, more: File[]) => void;
   private typedEarly = '';
 
   // Coming and going
@@ -105,6 +105,8 @@ export class Conversation
     window.addEventListener('keydown', this.holdKey, true);
     window.addEventListener('pagehide', this.dealloc);
     window.addEventListener('pageshow', this.onPageShow);
+    // Nobody has seen what came into sight of a hidden page.
+    document.addEventListener('visibilitychange', this.onSight);
     this.restTimer = setTimeout(this.drawRest, REST_AT_LATEST_MS);
   }
 
@@ -115,6 +117,7 @@ export class Conversation
     window.removeEventListener('keydown', this.holdKey, true);
     window.removeEventListener('pagehide', this.dealloc);
     window.removeEventListener('pageshow', this.onPageShow);
+    document.removeEventListener('visibilitychange', this.onSight);
     clearTimeout(this.restTimer);
     clearTimeout(this.sightTimer);
     this.cancelRest();
@@ -290,7 +293,7 @@ export class Conversation
     this.input?.insertText(text);
   }
 
-  setDragFileCallback(callback: (file: File) => void): void {
+  setDragFileCallback(callback: (file: File, more: File[]) => void): void {
     this.takeFile = callback;
   }
 
@@ -313,8 +316,8 @@ export class Conversation
 
   showContextMenus(message: Message, event: MouseEvent): void {
     this.messageMenus = ZRApp.endpoints.messageContextMenus(message, this);
-    // The keyboard goes from row to row and doesn't reach the sender's picture.
-    if (document.activeElement?.matches(`.${RowClass.item}`)) {
+    // The keyboard, whose event is the page's own, goes from row to row and doesn't reach the sender's picture.
+    if (!event.isTrusted) {
       this.vm.selectUID = message.fromUID;
       this.messageMenus.push(...this.avatarMenus);
     }
@@ -466,8 +469,8 @@ export class Conversation
   private readonly onDrop = (event: DragEvent) => {
     event.preventDefault();
     this.vm.change({ isFileOver: false });
-    const file = event.dataTransfer.files[0];
-    if (file) this.takeFile?.(file);
+    const [file, ...more] = event.dataTransfer.files;
+    if (file) this.takeFile?.(file, more);
   };
 
   override render() {

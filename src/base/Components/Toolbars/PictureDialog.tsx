@@ -14,11 +14,13 @@ interface PictureDialogProps {
   maskClosable: boolean;
   onSend: () => void;
   onClose: () => void;
+  /** Once it is out of sight, however it was closed. */
+  onClosed?: () => void;
 }
 
 /** Shows a picture before it is sent. */
 export function PictureDialog(props: PictureDialogProps) {
-  const { open, title, children, canSend, sending = false, maskClosable, onSend, onClose } = props;
+  const { open, title, children, canSend, sending = false, maskClosable, onSend, onClose, onClosed } = props;
   const sendButton = useRef<HTMLButtonElement>(null);
   // Pasting a picture and pressing Enter sends it, whichever is ready first: the picture or the dialog.
   useEffect(() => {
@@ -37,7 +39,7 @@ export function PictureDialog(props: PictureDialogProps) {
           keyboard={!sending}
           mask={{ closable: maskClosable }}
           onCancel={onClose}
-          afterOpenChange={(isOpen) => isOpen && sendButton.current?.focus()}
+          afterOpenChange={(isOpen) => (isOpen ? sendButton.current?.focus() : onClosed?.())}
           footer={
             <>
               <Button disabled={sending} onClick={onClose}>

@@ -22,8 +22,8 @@ export interface PictureSending {
   dialog: ReactNode;
 }
 
-/** Sends pictures into the open chat, each after a look at it. */
-export function usePictureSending(context: ConversationContext): PictureSending {
+/** Sends pictures into the open chat, each after a look at it. `onClosed` runs when the dialog of one has gone. */
+export function usePictureSending(context: ConversationContext, onClosed?: () => void): PictureSending {
   const offers = useRef(0);
   const [picture, setPicture] = useState<Picture>();
   const [open, setOpen] = useState(false);
@@ -60,6 +60,7 @@ export function usePictureSending(context: ConversationContext): PictureSending 
       maskClosable
       onSend={send}
       onClose={dismiss}
+      onClosed={onClosed}
     >
       {picture && (
         <img
