@@ -129,6 +129,22 @@ it.each([
   localStorage.clear();
 });
 
+it('a draft stays on the device while an older one is being saved', async () => {
+  const answers: (() => void)[] = [];
+  vi.stubGlobal('fetch', () => new Promise((resolve) => answers.push(() => resolve(new Response('{}')))));
+  const save = (draft: string) => channels.conversationExtraUpdate(extraOf({ channel: group, draft }));
+  const older = save('半');
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  const newer = save('半句');
+  answers[0]();
+  await older;
+  expect(Object.values(localStorage)).toEqual([expect.stringContaining('"半句"')]);
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]();
+  await newer;
+  expect(localStorage).toHaveLength(0);
+});
+
 it('an unread count that the service did not hear is told again, as it is by then', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});

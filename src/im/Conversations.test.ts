@@ -200,9 +200,9 @@ describe('a sync of the list', () => {
     expect(find()).toMatchObject(expected);
   });
 
-  it('keeps a conversation that has only just begun', async () => {
-    const [sync] = await ask();
+  it('keeps a conversation that has only just begun, or whose only message is still on its way', async () => {
     client.chatManager.send(new MessageText('hello'), bob);
+    const [sync] = await ask();
     event(1);
     answer([]);
     await sync;
@@ -237,6 +237,20 @@ describe('extras', () => {
     expect(draft()).toBe('new');
     await syncWith(listed(ann, 1, 0, { remoteExtra: extra(ann, 'from the phone', 5) }));
     expect(draft()).toBe('from the phone');
+  });
+
+  it('written while an older one is being saved outlive the end of that', async () => {
+    const { conversationManager } = client;
+    let saved = () => {};
+    const saving = new Promise<void>((resolve) => {
+      saved = resolve;
+    });
+    conversationManager.setExtra(extra(ann, 'half'), saving);
+    conversationManager.setExtra(extra(ann, 'half a'), new Promise(() => {}));
+    saved();
+    await settle();
+    await syncWith(listed(ann, 1, 0, { remoteExtra: extra(ann, 'half', 4) }));
+    expect(draft()).toBe('half a');
   });
 
   it('stay when they could not be saved', async () => {
