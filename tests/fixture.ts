@@ -44,7 +44,7 @@ interface Fixtures {
 
 const password = 'test-password';
 
-/** Every test has a service, a data folder and browser windows of its own. An error in any page fails it. */
+/** Every test has a service, a data folder and browser windows of its own. An error in any page or in the service fails it. */
 export const test = base.extend<Fixtures>({
   serviceOptions: [{}, { option: true }],
   killable: [false, { option: true }],
@@ -61,6 +61,12 @@ export const test = base.extend<Fixtures>({
     let service = await start(options);
     const contexts: BrowserContext[] = [];
     const errors: string[] = [];
+    // A page may cope with a reply that says only that the service has failed, and nobody would notice.
+    const { error: print } = console;
+    console.error = (...what) => {
+      errors.push(`The service: ${what.join(' ')}`);
+      print(...what);
+    };
 
     const open = async (options: OpenOptions, storage: { name: string; value: string }[]): Promise<Page> => {
       const context = await browser.newContext({
@@ -122,8 +128,9 @@ export const test = base.extend<Fixtures>({
 
     await Promise.all(contexts.map((context) => context.close()));
     await service.stop();
+    console.error = print;
     rmSync(dataDir, { recursive: true, force: true });
-    if (errors.length > 0) throw new Error(`Unhandled errors in a page:\n${errors.join('\n')}`);
+    if (errors.length > 0) throw new Error(`Unhandled errors:\n${errors.join('\n')}`);
   },
 });
 

@@ -26,6 +26,9 @@ test.use({
   trace: 'off',
 });
 
+// A second try would draw another seed, and throw away the fault that was found.
+test.describe.configure({ retries: 0 });
+
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 test('eight people use a hall at random while everything fails, and all books balance', async ({
@@ -93,6 +96,8 @@ test('eight people use a hall at random while everything fails, and all books ba
     done[act] = (done[act] ?? 0) + times;
   }
   console.log(done);
+  const needed = ['POST memberships', 'POST report-submissions', 'POST redemptions'];
+  expect(Object.keys(done)).toEqual(expect.arrayContaining(needed));
   await Promise.all(pages.map((page) => page.check()));
   await checkBooks(corvale, people, startAt);
   const missed = pages.flatMap((page) => page.missed);

@@ -19,6 +19,9 @@ const names: SeedName[] = ['知夏', '小满', '阿鹿', '顾北', '南栖', '�
 // What a trace records would slow the pages down, and fill the disk in a long run.
 test.use({ serviceOptions: { controlled: true }, trace: 'off' });
 
+// A second try would draw another seed, and throw away the fault that was found.
+test.describe.configure({ retries: 0 });
+
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** One thing that goes wrong. */

@@ -9,8 +9,9 @@ const script = fileURLToPath(new URL('./killable.ts', import.meta.url));
 /** A service in a process of its own, which `stop` kills: it gets no time to close or write anything. */
 export async function startKillable(options: ServiceOptions): Promise<RunningService> {
   const child = spawn(process.execPath, ['--import', 'tsx', script, JSON.stringify(options)], {
-    stdio: ['pipe', 'pipe', 'inherit'],
+    stdio: 'pipe',
   });
+  createInterface({ input: child.stderr }).on('line', (line) => console.error(line));
   const [address] = (await once(createInterface({ input: child.stdout }), 'line')) as [string];
   return {
     address,
