@@ -179,12 +179,17 @@ export class Store {
 
   /**
    * The rows of this name. They are kept whether or not anybody asks for them: another version of the service
-   * may have written them into this folder.
+   * may have written them into this folder. `added` gives later fields of a record to rows that lack them.
    */
-  table<T extends object>(name: string, watcher?: RowWatcher<Readonly<T>>): Table<T> {
+  table<T extends object>(
+    name: string,
+    watcher?: RowWatcher<Readonly<T>>,
+    added?: Partial<NoInfer<T>>,
+  ): Table<T> {
     const known = this.tables.get(name) as unknown as Table<T> | undefined;
     const table = known ?? new Table<T>(name, this.journal);
     if (!known) this.tables.set(name, table as unknown as Table<object>);
+    if (added) table.complete(added);
     if (watcher) table.watch(watcher);
     return table;
   }

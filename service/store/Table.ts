@@ -7,11 +7,23 @@ export type RowWatcher<T> = (next: T | undefined, before: T | undefined, key: st
 export class Table<T extends object> {
   private readonly rows = new Map<string, Readonly<T>>();
   private readonly watchers: RowWatcher<Readonly<T>>[] = [];
+  private added?: Partial<T>;
 
   constructor(
     readonly name: string,
     private readonly journal: Journal,
   ) {}
+
+  /** Gives these fields to all rows that are older than they are. */
+  complete(fields: Partial<T>): void {
+    this.added = { ...this.added, ...fields };
+    const isOlder = (row: T) => Object.keys(fields).some((name) => !(name in row));
+    for (const [key, row] of this.rows) if (isOlder(row)) this.set(key, this.whole(row));
+  }
+
+  private whole(row: T): T {
+    return this.added ? { ...this.added, ...row } : row;
+  }
 
   /** Tells of the rows that are there, then of every change. */
   watch(watcher: RowWatcher<Readonly<T>>): void {
@@ -57,7 +69,7 @@ export class Table<T extends object> {
 
   /** A change read from the journal. */
   restore(key: string, row: object | undefined, patch: boolean): void {
-    this.set(key, row && ((patch ? { ...this.rows.get(key), ...row } : row) as T));
+    this.set(key, row && this.whole((patch ? { ...this.rows.get(key), ...row } : row) as T));
   }
 
   private set(key: string, row: T | undefined): void {

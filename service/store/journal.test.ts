@@ -121,3 +121,19 @@ it('keeps rows of tables that it doesn’t know, and hands them to whoever asks 
   again.patch('a', { n: 2 });
   expect(seen).toEqual(['a1', 'a2']);
 });
+
+it('gives a field that comes new to older rows, found or still to be read', () => {
+  type Row = { n: number; note: string };
+  const older = new Store(folder);
+  older.table<{ n: number }>('rows').put('a', { n: 1 });
+  older.table<Row>('rows').put('b', { n: 2, note: '在' });
+  older.close();
+  const rows = new Store(folder).table<Row>('rows', undefined, { note: '' });
+  rows.restore('c', { n: 3 }, false);
+  rows.restore('c', { n: 4 }, true);
+  expect([...rows.values()]).toEqual([
+    { n: 1, note: '' },
+    { n: 2, note: '在' },
+    { n: 4, note: '' },
+  ]);
+});
