@@ -26,6 +26,8 @@ export interface HallDialogProps {
   hideFooter?: boolean;
   confirmText?: string;
   confirmDisabled?: boolean;
+  /** Confirming destroys something. */
+  danger?: boolean;
   /** Nothing closes it: a write is running, or nobody knows yet how it ended. */
   closeDisabled?: boolean;
   onCancel: () => void;
@@ -39,7 +41,7 @@ const openDialogs: string[] = [];
 export function HallDialog(props: HallDialogProps) {
   const { title, children, size = 'default', hideHeader = false, hideClose = false } = props;
   const { hideFooter = false, confirmText = '确认', confirmDisabled = false } = props;
-  const { closeDisabled = false, onCancel, onConfirm } = props;
+  const { danger = false, closeDisabled = false, onCancel, onConfirm } = props;
   const id = useId();
   const panelRef = useRef<HTMLDivElement>(null);
   const cancelRef = useRef(onCancel);
@@ -111,7 +113,7 @@ export function HallDialog(props: HallDialogProps) {
             <Button disabled={closeDisabled} onClick={onCancel}>
               取消
             </Button>
-            <Button type="primary" disabled={confirmDisabled} onClick={onConfirm}>
+            <Button type="primary" danger={danger} disabled={confirmDisabled} onClick={onConfirm}>
               {confirmText}
             </Button>
           </footer>

@@ -313,6 +313,7 @@ function DeleteDialog({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
       size="benefit-delete"
       hideHeader
       hideClose
+      danger
       confirmText={vm.submitting ? '删除中...' : '确认'}
       confirmDisabled={vm.submitting || !vm.canEdit}
       onCancel={() => vm.askToDelete()}

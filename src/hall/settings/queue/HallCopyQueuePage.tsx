@@ -109,7 +109,7 @@ export function HallCopyQueuePage(props: HallCopyQueuePageProps) {
       <ConfirmDialog
         open={selected !== undefined}
         title="温馨提示"
-        icon="alert"
+        danger
         okText={copying ? '复制中' : '确认'}
         busy={copying}
         width={260}
