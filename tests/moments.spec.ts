@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import type { SeedName } from '../service/seed/people.ts';
+import { type SeedName, uidOf } from '../service/seed/people.ts';
 import { header } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
@@ -226,4 +226,33 @@ test('a friend who is written to from their moments is seen at once', async ({ c
   await page.getByRole('dialog', { name: '个人资料' }).getByRole('button', { name: '发消息' }).click();
   await expect(moments).toBeHidden();
   await expect(header(page)).toContainText('南栖');
+});
+
+test('a moment made private after its answer got lost is seen by its author alone, and comes into sight', async ({
+  corvale,
+}) => {
+  const control = corvale.control!;
+  for (let number = 1; number <= 8; number += 1) await post(corvale, '顾北', `第${number}天`);
+  const [page, friend] = await Promise.all([openMoments(corvale, '知夏'), openMoments(corvale, '顾北')]);
+  await card(page, '第1天').scrollIntoViewIfNeeded();
+  await startWriting(page, '只给自己看');
+  // What there was before is read, then nobody can find out.
+  control.next('POST moments', 'lose');
+  control.next(/^GET moments$/, { delay: 0 });
+  control.next(/^GET moments$/, { fail: 500 });
+  await publisher(page).getByRole('button', { name: '确定' }).click();
+  await expect(publisher(page).getByRole('alert')).toBeVisible();
+  await expect(card(friend, '只给自己看')).toBeVisible();
+
+  await publisher(page).getByRole('combobox', { name: '谁可以看' }).click();
+  await page.locator('.ant-select-item-option', { hasText: '私密' }).click();
+  await publisher(page).getByRole('button', { name: '重试发布' }).click();
+  await expect(publisher(page)).toBeHidden();
+  await expect(card(page, '只给自己看')).toHaveCount(1);
+  await expect(card(page, '只给自己看')).toBeInViewport();
+  await friend.getByRole('button', { name: '刷新朋友圈' }).click();
+  await expect(card(friend, '只给自己看')).toBeHidden();
+
+  await corvale.request('顾北', 'POST', `user/blacklist/${uidOf('知夏')}`);
+  await expect(card(page, '第1天')).toBeHidden();
 });

@@ -1,8 +1,12 @@
 import { toast } from '../base/Components/Look/toast';
+import { UserRelation } from '../base/Service/Const';
 import { LatestRead } from '../base/Service/LatestRead';
 import { markMomentsFeedRead } from '../base/Service/MomentsPreferences';
 import { ProviderListener } from '../base/Service/Provider';
 import { ZRApp } from '../base/Service/ZRApp';
+import { im } from '../im';
+import type { ChannelInfo } from '../im/Channel';
+import { ChannelTypePerson } from '../im/wire';
 import { toMomentsApiError } from './api/MomentsApiError';
 import { PAGE_SIZE, sharedMomentsRepository } from './api/MomentsRepository';
 import { type MomentRecord, mergeMomentsByNo } from './model/records';
@@ -39,11 +43,13 @@ export class TimelineVM extends ProviderListener {
 
   override didMount(): void {
     this.stop = momentsUIStore.onRefresh(() => this.load(true));
+    im.channelManager.addListener(this.followPerson);
     this.load();
   }
 
   override didUnMount(): void {
     this.stop?.();
+    im.channelManager.removeListener(this.followPerson);
     this.reading.drop();
   }
 
@@ -88,6 +94,14 @@ export class TimelineVM extends ProviderListener {
       return false;
     }
   }
+
+  /** As soon as one of two friends has blocked the other, neither sees the other's moments. */
+  private readonly followPerson = ({ channel, orgData }: ChannelInfo): void => {
+    if (channel.channelType !== ChannelTypePerson) return;
+    if (orgData.status !== UserRelation.blacklist && !orgData.be_blacklist) return;
+    const left = this.items.filter(({ publisher }) => publisher !== channel.channelID);
+    if (left.length < this.items.length) this.setItems(left);
+  };
 
   private setItems(items: MomentRecord[]): void {
     this.timeline = { ...this.timeline, items };

@@ -3,6 +3,7 @@ import { lateView } from '../base/Components/Look/lateView';
 import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import {
+  followOtherWindows,
   loadMomentsPreferences,
   markMomentsFeedRead,
   subscribeMomentsPreferences,
@@ -41,6 +42,7 @@ export class CYMomentsModule implements FeatureModule {
       100,
     );
     subscribeMomentsPreferences(() => ZRApp.menus.refresh());
+    followOtherWindows();
     im.chatManager.addCMDListener(new MomentNews().take);
   }
 }

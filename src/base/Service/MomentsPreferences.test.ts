@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { StorageService } from '../Utils/StorageService';
 import {
+  followOtherWindows,
   loadMomentsPreferences,
   markMomentsInteractionsRead,
   recordMomentsAction,
@@ -134,4 +135,15 @@ test('every account has a record of its own, and so has nobody', () => {
   ZRApp.loginInfo.token = '';
   saveMomentsPreferences({ hasUnreadFeed: true });
   expect(localStorage.getItem('cymoments:anonymous:preferences')).toContain('"hasUnreadFeed":true');
+});
+
+test('what another window has read shows here, too', () => {
+  followOtherWindows();
+  const heard = vi.fn();
+  subscribeMomentsPreferences(heard);
+  store({ unreadInteractions: 0 });
+  for (const changed of ['cymoments:other:preferences', key]) {
+    window.dispatchEvent(new StorageEvent('storage', { key: changed }));
+  }
+  expect(heard).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ unreadInteractions: 0 }));
 });

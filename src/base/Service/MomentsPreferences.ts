@@ -76,6 +76,13 @@ export function subscribeMomentsPreferences(listener: Listener): () => void {
   return listeners.add((saved) => listener(structuredClone(saved)));
 }
 
+/** What another window of this account has read is no news in this one either. */
+export function followOtherWindows(): void {
+  window.addEventListener('storage', ({ key }) => {
+    if (key === storageKey()) listeners.tell(loadMomentsPreferences());
+  });
+}
+
 /** Takes in what happened on the service. Actions that concern no notice change nothing. */
 export function recordMomentsAction(
   action: string,

@@ -35,10 +35,6 @@ export interface MomentsUser {
 
 const openPublisher = () => momentsUIStore.set({ publishOpen: true });
 const closePublisher = () => momentsUIStore.set({ publishOpen: false });
-const published = () => {
-  closePublisher();
-  momentsUIStore.requestRefresh();
-};
 
 /** The moments of all friends, the user's own, or those of one person. */
 export function MomentsMainView({ user }: { user?: MomentsUser }) {
@@ -47,6 +43,13 @@ export function MomentsMainView({ user }: { user?: MomentsUser }) {
     publishOpen,
   }));
   const isMine = !user && section === 'mine';
+  const scroller = useRef<HTMLDivElement>(null);
+  const published = () => {
+    closePublisher();
+    momentsUIStore.requestRefresh();
+    // The new moment comes at the top.
+    scroller.current?.scrollTo({ top: 0 });
+  };
   const uid = user?.uid ?? (isMine ? ZRApp.loginInfo.activeUID : '');
   return (
     <>
@@ -54,7 +57,7 @@ export function MomentsMainView({ user }: { user?: MomentsUser }) {
         // Another list starts anew, at its top.
         key={uid}
         create={() => new TimelineVM(uid)}
-        render={(vm) => <View vm={vm} user={user} isMine={isMine} />}
+        render={(vm) => <View vm={vm} user={user} isMine={isMine} scroller={scroller} />}
       />
       <WhenOpened open={!user && publishOpen}>
         {(isOpen) => <MomentPublisher open={isOpen} onCancel={closePublisher} onPublished={published} />}
@@ -65,12 +68,12 @@ export function MomentsMainView({ user }: { user?: MomentsUser }) {
 
 interface ViewProps {
   vm: TimelineVM;
+  scroller: RefObject<HTMLDivElement | null>;
   user?: MomentsUser;
   isMine: boolean;
 }
 
-function View({ vm, user, isMine }: ViewProps) {
-  const scroller = useRef<HTMLDivElement>(null);
+function View({ vm, user, isMine, scroller }: ViewProps) {
   const [isPastCover, setPastCover] = useState(false);
   const [openedNo, setOpenedNo] = useState('');
   const closeDetail = () => {
@@ -116,7 +119,7 @@ function titleOf(user: MomentsUser | undefined, isMine: boolean): string {
 
 const unreadCount = () => loadMomentsPreferences().unreadInteractions;
 
-function Header({ vm, user, isMine, isPastCover }: ViewProps & { isPastCover: boolean }) {
+function Header({ vm, user, isMine, isPastCover }: Omit<ViewProps, 'scroller'> & { isPastCover: boolean }) {
   const bell = useRef<HTMLSpanElement>(null);
   const [noticesOpen, setNoticesOpen] = useState(false);
   useRedraw(subscribeMomentsPreferences);
@@ -163,7 +166,6 @@ function Header({ vm, user, isMine, isPastCover }: ViewProps & { isPastCover: bo
 }
 
 interface ContentProps extends ViewProps {
-  scroller: RefObject<HTMLDivElement | null>;
   onOpen: (momentNo: string) => void;
 }
 
