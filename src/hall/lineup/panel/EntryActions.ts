@@ -375,7 +375,11 @@ export class EntryActions {
       [vm.groupNo, cycleId, membership_id, vm.versionOf(cycle), version, option.key] as const;
     const refusal = () => {
       const now = this.unchanged(cycleId, membership);
-      if (!now) return OVERTAKEN;
+      if (!now) {
+        // Told once: otherwise the open choice would be dropped with a warning of its own.
+        vm.closeDialog();
+        return OVERTAKEN;
+      }
       const check = (isFight ? fightStatus : upgradeTaskStatus)(vm.ownSituation, now.place);
       if (!check?.open) return check?.reason || text.closed;
       const possible = this.optionsFor(kind, now.cycle, now.place).some(({ key }) => key === option.key);

@@ -14,6 +14,8 @@ import {
   membershipCancelCheck,
   upgradeTaskStatus,
 } from '../rules/checks';
+import { freePlaces } from '../rules/places';
+import { isSameCycle } from '../rules/tabs';
 import type { LineupCheck } from '../rules/windows';
 import { EntryPerson, EntryValue, entryClass } from './EntryParts';
 import type { LineupProps } from './LineupPanel';
@@ -22,17 +24,13 @@ import './lineupList.css';
 /** The places of a round in their order; while it isn't served yet, the free ones too. */
 export function SlotList({ vm }: LineupProps) {
   const title = useModel(vm, ({ stage }) => stage);
-  const { members, most, serving } = useModel(vm, ({ scene }) => ({
-    members: scene.shown.members,
-    most: scene.shown.cycle?.max_member_count ?? 0,
-    serving:
-      scene.displayPanel === 'serving' ||
-      (!!scene.shown.cycle && scene.shown.cycle.cycle_id === scene.serving.cycle?.cycle_id),
+  const { members, serving, left } = useModel(vm, ({ scene: { shown, displayPanel, serving } }) => ({
+    members: shown.members,
+    serving: displayPanel === 'serving' || isSameCycle(shown.cycle, serving.cycle),
+    left: shown.cycle ? freePlaces(shown.cycle, shown.members) : 0,
   }));
   const entries = inLineupOrder(members);
-  // Bought places come on top of the regular ones.
-  const taken = entries.filter(({ bought_slot }) => !bought_slot).length;
-  const free = serving ? 0 : Math.max(0, most - taken);
+  const free = serving ? 0 : left;
   return (
     <section className="zr-hall-lineup-list" aria-label={title} tabIndex={-1}>
       <h3>

@@ -70,6 +70,14 @@ describe('signing up', () => {
     expect([told, readContext.mock.calls.length]).toEqual([['普通排麦成功'], 1]);
   });
 
+  test('whoever was quick hears what that costs', async () => {
+    await open();
+    const quick = place('me', 1, { source_kind: 'speed', task_value: '5.00' });
+    vi.spyOn(vm.api, 'createQueueCycleMembership').mockResolvedValue(quick);
+    await vm.signUp.join('normal');
+    expect(told).toEqual(['普通排麦成功，手速置顶需完成任务 5.0']);
+  });
+
   test('after a refusal the list is read before the reason shows', async () => {
     await open();
     vi.spyOn(vm.api, 'createQueueCycleMembership').mockRejectedValue(refusal(422, '本轮刚刚排满'));

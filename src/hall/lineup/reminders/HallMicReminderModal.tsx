@@ -142,6 +142,7 @@ function MicReminder({ groupNo, repository, onClose }: Omit<HallMicReminderModal
             id: membership_id,
             uid,
             name: display_name || member?.name || uid,
+            ownName: member?.ownName,
             avatar: member?.avatar,
           };
         })}

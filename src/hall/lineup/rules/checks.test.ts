@@ -15,6 +15,7 @@ import {
   snapshotOf,
   upgradeTaskStatus,
 } from './checks';
+import { freePlaces } from './places';
 import { at, place, round, situation, tasked } from './samples';
 import type { JoinKind } from './windows';
 
@@ -116,6 +117,11 @@ test('a fresh reading decides who is in the round, and whether there is one', ()
   const full = round({ max_member_count: 1, memberships: [tasked('a', 1, 2)] });
   expect(joinRefusal(now, 'normal', false, snapshotOf(full, now.now))).toBe('本轮麦序已满');
   expect(joinRefusal(now, 'normal', false, snapshotOf(null, now.now))).toBe('排麦轮次已切换，请重新操作');
+});
+
+test('a bought place takes none of the regular ones', () => {
+  const memberships = [place('a', 1), place('b', 2, { bought_slot: 'buy8' })];
+  expect(freePlaces(round({ max_member_count: 2, memberships }))).toBe(1);
 });
 
 test.each<[string, string, Partial<HallQueueCycle>?]>([

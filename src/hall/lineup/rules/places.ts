@@ -16,12 +16,17 @@ export function enabledTaskOptions(cycle: HallQueueCycle | null | undefined): Ha
     .sort((a, b) => a.sort_order - b.sort_order);
 }
 
-/** Bought places come on top of the regular ones. */
-export function isCycleFull(
+/** How many regular places are left: bought ones come on top of them. */
+export function freePlaces(
   cycle: HallQueueCycle,
   memberships: HallQueueMembership[] = activeMemberships(cycle),
-): boolean {
-  return memberships.filter(({ bought_slot }) => !bought_slot).length >= cycle.max_member_count;
+): number {
+  const taken = memberships.filter(({ bought_slot }) => !bought_slot).length;
+  return Math.max(0, cycle.max_member_count - taken);
+}
+
+export function isCycleFull(cycle: HallQueueCycle, memberships?: HallQueueMembership[]): boolean {
+  return !freePlaces(cycle, memberships);
 }
 
 /** The tier of a task value; without one the highest that can be chosen, and -1 when there is none. */
