@@ -363,7 +363,6 @@ test('whoever comes or goes disturbs nobody at the accounts, and a lost right en
   await expect(page.getByRole('dialog')).toBeHidden();
 
   await page.getByRole('button', { name: '返回范围报表' }).click();
-  await page.getByText('查看明细').first().click();
   await page
     .getByRole('button', { name: /^2026-11-17 日结/ })
     .first()

@@ -371,7 +371,10 @@ export class FinanceReportVM extends ProviderListener {
   private invalidate({ keepPlace = false, keepOverview = false } = {}): void {
     this.dropReport('', keepPlace ? this.openMember : '');
     this.reportKey = '';
-    if (!keepPlace) this.page = 1;
+    if (!keepPlace) {
+      this.page = 1;
+      this.peopleTop = undefined;
+    }
     if (keepOverview) return;
     this.overviewRead.drop();
     this.overviewRead.error = '';

@@ -321,12 +321,20 @@ export class BenefitRulesVM extends ProviderListener {
 
   readonly closeEditor = () => {
     this.editor = undefined;
+    this.dropLost();
     this.settle();
   };
+
+  /** Whoever gives up after an answer that was lost sees what has been stored. */
+  private dropLost(): void {
+    if (this.lost) this.refreshPending = true;
+    this.lost = undefined;
+  }
 
   askToDelete(rule?: BenefitRule): void {
     if (this.submitting) return;
     this.deleting = rule;
+    this.dropLost();
     this.settle();
   }
 

@@ -106,7 +106,6 @@ export function removeRecalculationOperation(
   record.operations.delete(operationKey);
 }
 
-/** Refused for good. An unconfirmed id says nothing about the first request that carried it. */
 function post(client: Client, operation: RecalculationOperation): Promise<unknown> {
   const { groupNo, id: request_id } = operation;
   return 'windowID' in operation
