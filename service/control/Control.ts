@@ -49,6 +49,8 @@ interface Waiting {
 export class Control {
   /** All API requests, the oldest first. */
   readonly requests: LoggedRequest[] = [];
+  /** All that the API answers, such as "GET groups/:no", as it is registered. */
+  readonly routes: string[] = [];
   private readonly rules: Waiting[] = [];
 
   constructor(
@@ -131,6 +133,9 @@ export class Control {
     const logged = new WeakMap<FastifyRequest, LoggedRequest>();
     const losing = new WeakSet<FastifyRequest>();
     let stopped = false;
+    api.addHook('onRoute', ({ method, url }) => {
+      this.routes.push(`${method} ${url.slice(base.length + 1)}`);
+    });
     api.addHook('preClose', async () => {
       stopped = true;
     });
