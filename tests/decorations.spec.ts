@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
-import type { DecorationEquippedEntry, DecorationQuote } from '../src/cydecoration/api/records.ts';
+import { wear as putOn } from '../service/testing/wear.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 import { bundle } from './pages/bundle.ts';
 
@@ -29,31 +29,9 @@ async function askPrice(page: Page, item: string, days: string): Promise<void> {
 
 const confirm = (page: Page) => page.getByRole('button', { name: /^确认兑换/ }).click();
 
-/** Somebody gets an item and puts it on, or takes off what they wear, on another device. */
-async function wear(
-  corvale: Corvale,
-  name: '顾北' | '知夏',
-  item?: string,
-  category = 'chat_bubble',
-): Promise<void> {
-  let entitlement_id: string | null = null;
-  if (item) {
-    const asked = { item_id: item, sku_id: `${item}-30`, operation: 'redeem' };
-    const quote = await corvale.request(name, 'POST', 'decorations/quotes', asked);
-    const { price_cv: _, ...payload } = quote as DecorationQuote;
-    const request = { request_id: `buy-${item}`, ...payload };
-    const bought = await corvale.request(name, 'POST', 'decorations/redemptions', request);
-    entitlement_id = (bought as { entitlement: { entitlement_id: string } }).entitlement.entitlement_id;
-  }
-  const worn = await corvale.request(name, 'GET', 'decorations/me/equipped');
-  const { items } = worn as { items: DecorationEquippedEntry[] };
-  const { version } = items.find((entry) => entry.category === category)!;
-  await corvale.request(name, 'PUT', `decorations/me/equipped/${category}`, {
-    request_id: `wear-${item ?? 'nothing'}-${version}`,
-    expected_version: version,
-    entitlement_id,
-  });
-}
+/** Somebody puts an item on, or takes off what they wear, on another device. */
+const wear = (corvale: Corvale, name: '顾北' | '知夏', item?: string, category?: string) =>
+  putOn((method, path, body) => corvale.request(name, method, path, body), item, category);
 
 test('a redemption whose answer got lost is charged once and told about once', async ({ corvale }) => {
   const page = await corvale.open('知夏');

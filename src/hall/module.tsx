@@ -8,11 +8,14 @@ import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import { Row, Section } from '../base/Service/Section';
 import { ZRApp } from '../base/Service/ZRApp';
+import { StorageService } from '../base/Utils/StorageService';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';
 import { hallCommandListener } from './commandListener';
+import { getHallConversationMetadataLoader } from './core/conversationMetadata';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
+import { hallHeaderExpandedKey, normalizeHeaderMode } from './core/runtime/panelModes';
 import { useHallRuntimeOverview } from './core/stores/useHallRuntime';
 import { DataCenterMenuIcon, openDataCenter } from './dataCenter/DataCenterEmptyView';
 import { HallSenderRoleTag } from './guild/members/HallSenderRoleTag';
@@ -34,7 +37,7 @@ const HallBusinessSettings = lateView(
 );
 const LineupPanel = lateView(
   () => import('./lineup/panel/HallMicLineupPanel').then(({ HallMicLineupPanel }) => HallMicLineupPanel),
-  null,
+  ({ groupNo }) => <LineupRoom groupNo={groupNo} />,
 );
 
 const ToolsMenu = lateView(
@@ -85,11 +88,22 @@ function registerPage(id: string, title: string, icon: IconName, sort: number, o
   ZRApp.route.register(`/${id}`, () => <RouteAnchor open={open} />);
 }
 
-/** The messages come first: a panel over them takes as long to draw as they do. Ordinary groups never load it. */
+/**
+ * The messages come first: a panel over them takes as long to draw as they do. Its room is there from the start, or
+ * they would move. Ordinary groups never load it.
+ */
 function Lineup({ groupNo }: { groupNo: string }) {
   const drawn = useContext(ChatDrawn);
   const { overview } = useHallRuntimeOverview(groupNo).state;
-  return drawn && overview?.hall_enabled && <LineupPanel groupNo={groupNo} />;
+  // The list of chats knows the halls before one is opened.
+  const isHall = overview?.hall_enabled ?? !!getHallConversationMetadataLoader().peek(groupNo)?.hall_state;
+  if (!isHall) return null;
+  return drawn && overview ? <LineupPanel groupNo={groupNo} /> : <LineupRoom groupNo={groupNo} />;
+}
+
+function LineupRoom({ groupNo }: { groupNo: string }) {
+  const mode = normalizeHeaderMode(StorageService.shared.getItem(hallHeaderExpandedKey(groupNo)));
+  return <div className={`zr-hall-chat-header is-${mode}`} />;
 }
 
 /** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */

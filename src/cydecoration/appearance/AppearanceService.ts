@@ -9,8 +9,9 @@ import { afterPaint } from '../../base/Utils/afterPaint';
 import { compareDigitStrings } from '../../base/Utils/decimals';
 import type { DecorationApiClient } from '../api/DecorationApiClient';
 import type { DecorationAppearanceRef } from '../api/records';
-import { acquireDecorationAsset, type DecorationAssetHandle } from '../files/assetCache';
+import { acquireDecorationAsset, acquireReadyAsset, type DecorationAssetHandle } from '../files/assetCache';
 import { withTimeLimit } from '../files/untilAborted';
+import type { DecorationSlot } from '../release/selectLayer';
 import type { DecorationRelease } from '../release/types';
 import { answersOf, batchesOf, canWear, isNextPage, isProof, refused, validity } from './answers';
 import {
@@ -26,6 +27,9 @@ const REQUEST_MS = 10_000;
 const REST_MS = 250;
 const RETRY_MS = 3000;
 const MINUTE = 60_000;
+/** What comes into sight again is shown as it was, for so long at most without a new answer. */
+const UNCONFIRMED_MS = 10_000;
+const MOST_KEPT = 200;
 const WORKERS = 2;
 const MOST_RELEASES = 64;
 const REVISION_PAGES = 3;
@@ -53,10 +57,14 @@ interface Slot {
   pending: boolean;
   /** Raised by every pause: an answer that was asked for before it doesn't count. */
   activity: number;
+  /** The sender is the user: some skins have a picture of their own for that side. */
+  isOwn: boolean;
+  /** Where the still picture of `value` comes from. */
+  source?: [DecorationRelease, DecorationSlot];
   poster?: DecorationAssetHandle;
   atlas?: DecorationAssetHandle;
-  /** Ends the work on its files, while there is some. */
-  files?: AbortController;
+  /** The work on its files, while there is some. */
+  files?: Run;
 }
 
 interface Options {
@@ -67,6 +75,7 @@ interface Options {
     release: DecorationRelease,
     poster: string,
     playbackKey: string,
+    signal: AbortSignal,
   ) => Promise<Pick<DecorationAppearance, 'render' | 'layout'>>;
   renderSprite?: (
     release: DecorationRelease,
@@ -77,6 +86,7 @@ interface Options {
   /** Somebody's public appearance has changed. */
   onPublicRevision?: () => void;
   acquire?: typeof acquireDecorationAsset;
+  acquireReady?: typeof acquireReadyAsset;
   random?: () => number;
   /** Puts work off until what was just drawn is on the screen; gives the way to call it off. */
   soon?: (work: () => void) => () => void;
@@ -90,11 +100,14 @@ interface Run {
 
 /**
  * Finds out what the senders of messages wear, and what chat background the account has, for as long as that is
- * in sight. Values are withdrawn when they end. Nothing of this may cost time while the chat is being drawn: a
- * thousand rows subscribe at once.
+ * in sight. Values are withdrawn when they end, but only in sight: what was worn when a chat was closed, or the
+ * window hidden, is shown again at once and asked for anew, so that nothing moves. Nothing of this may cost time
+ * while the chat is being drawn: a thousand rows subscribe at once.
  */
 export class DecorationAppearanceService implements DecorationAppearanceProvider {
   private readonly slots = new Map<string, Slot>();
+  /** Those that nobody shows any more, the latest last. They hold no files. */
+  private readonly kept = new Map<string, Slot>();
   private readonly releases = new Map<string, Promise<DecorationRelease>>();
   private uid: string;
   /** The latest state of what the account wears that was taken. */
@@ -110,11 +123,13 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
   private disposed = false;
 
   private readonly acquire: typeof acquireDecorationAsset;
+  private readonly acquireReady: typeof acquireReadyAsset;
   private readonly soon: NonNullable<Options['soon']>;
 
   constructor(private readonly options: Options) {
     this.uid = options.getAccountUID();
     this.acquire = options.acquire ?? acquireDecorationAsset;
+    this.acquireReady = options.acquireReady ?? acquireReadyAsset;
     this.soon = options.soon ?? afterPaint;
   }
 
@@ -132,25 +147,27 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     return this.subscribe(BACKGROUND, undefined, listener, true);
   }
 
-  /** A page that nobody sees shows nothing and asks for nothing. */
+  /** A page that nobody sees asks for nothing. */
   setPageActive(active: boolean): void {
     if (active === this.isPageActive || this.disposed) return;
     this.isPageActive = active;
-    this.invalidate();
+    if (active) this.invalidate();
+    else this.plan();
   }
 
-  /** All that is known is out of date. */
+  /** All that is known may be out of date. It stays on show until there is another answer. */
   invalidate(): void {
     this.followAccount();
     this.checking?.controller.abort();
     this.revisionAt = 0;
-    this.reset();
+    this.askAnew();
     this.plan();
   }
 
   dispose(): void {
-    this.invalidate();
     this.disposed = true;
+    this.stopWork();
+    this.forget();
     this.planned?.();
     clearTimeout(this.timer);
     this.slots.clear();
@@ -167,29 +184,59 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
       listener(null);
       return inert();
     }
-    const slot = this.slots.get(key) ?? newSlot(key, proof);
+    const slot = this.slots.get(key) ?? this.takeKept(key) ?? newSlot(key, proof);
     this.slots.set(key, slot);
     slot.listeners.add(listener);
-    if (visible) slot.watching.add(listener);
-    listener(slot.deadline > Date.now() ? slot.value : null);
+    if (visible) this.watch(slot, listener);
+    listener(slot.value);
     this.plan();
 
     const setActive = (active: boolean) => {
       if (!slot.listeners.has(listener) || active === slot.watching.has(listener) || this.disposed) return;
-      if (active) slot.watching.add(listener);
+      if (active) this.watch(slot, listener);
       else this.leave(slot, listener);
       this.plan();
     };
     const stop = () => {
       if (!slot.listeners.delete(listener)) return;
       this.leave(slot, listener);
-      if (slot.listeners.size === 0) {
-        this.clear(slot);
-        if (this.slots.get(key) === slot) this.slots.delete(key);
+      if (slot.listeners.size === 0 && this.slots.get(key) === slot) {
+        this.slots.delete(key);
+        this.keep(slot);
       }
       this.plan();
     };
     return Object.assign(stop, { setActive });
+  }
+
+  /** A skin gives its bubble another size, so a chat that opens again without it would move. */
+  private keep(slot: Slot): void {
+    if (!slot.value?.layout) {
+      this.clear(slot);
+      return;
+    }
+    this.letGo(slot);
+    this.kept.set(slot.key, slot);
+    for (const oldest of this.kept.keys()) {
+      if (this.kept.size <= MOST_KEPT) break;
+      this.kept.delete(oldest);
+    }
+  }
+
+  private takeKept(key: string): Slot | undefined {
+    const slot = this.kept.get(key);
+    if (!slot) return undefined;
+    this.kept.delete(key);
+    const poster = slot.source && this.acquireReady(...slot.source);
+    slot.poster = poster;
+    if (poster?.url !== slot.value?.url) this.clear(slot);
+    slot.resolveAt = 0;
+    return slot;
+  }
+
+  private watch(slot: Slot, listener: AppearanceListener): void {
+    if (slot.watching.size === 0) showOn(slot);
+    slot.watching.add(listener);
   }
 
   /** The last one out of sight stops all work on the slot; what it shows stays until it ends. */
@@ -197,7 +244,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     if (!slot.watching.delete(listener) || slot.watching.size > 0) return;
     slot.activity += 1;
     if (!slot.files) return;
-    slot.files.abort();
+    slot.files.controller.abort();
     // Goes on as soon as it is in sight again.
     slot.assetRetryAt = Date.now();
   }
@@ -229,10 +276,11 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     if (!this.uid || this.slots.size === 0) return;
     let next = !this.checking && this.hasWork ? this.revisionAt : Number.POSITIVE_INFINITY;
     for (const slot of this.slots.values()) {
+      if (!this.isActive(slot)) continue;
       if (slot.deadline) next = Math.min(next, slot.deadline);
-      if (this.refreshing || slot.pending || !this.isActive(slot)) continue;
-      next = Math.min(next, Math.max(slot.resolveAt, this.askedAt + REST_MS));
       if (slot.ref && slot.assetRetryAt) next = Math.min(next, slot.assetRetryAt);
+      if (this.refreshing || slot.pending) continue;
+      next = Math.min(next, Math.max(slot.resolveAt, this.askedAt + REST_MS));
     }
     if (next === Number.POSITIVE_INFINITY) return;
     this.timer = setTimeout(() => this.refresh(), Math.max(0, next - Date.now()));
@@ -246,13 +294,23 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     this.stateVersion = '0';
     this.cursor = '0';
     this.revisionAt = 0;
-    this.reset();
+    this.refreshing?.controller.abort();
+    this.forget();
   }
 
-  private reset(): void {
+  private forget(): void {
+    this.releases.clear();
+    this.kept.clear();
+    for (const slot of this.slots.values()) this.clear(slot);
+  }
+
+  private askAnew(): void {
     this.refreshing?.controller.abort();
     this.releases.clear();
-    for (const slot of this.slots.values()) this.clear(slot);
+    for (const slot of this.slots.values()) {
+      slot.resolveAt = 0;
+      showOn(slot);
+    }
   }
 
   private stopWork(): void {
@@ -263,7 +321,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
   private expire(): void {
     const now = Date.now();
     for (const slot of this.slots.values()) {
-      if (!slot.deadline || slot.deadline > now) continue;
+      if (!slot.deadline || slot.deadline > now || !this.isActive(slot)) continue;
       const resolveAt = Math.max(now, slot.resolveAt);
       this.clear(slot);
       slot.resolveAt = resolveAt;
@@ -271,16 +329,21 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
   }
 
   private clear(slot: Slot): void {
-    slot.files?.abort();
-    slot.poster?.release();
-    slot.atlas?.release();
-    slot.poster = undefined;
-    slot.atlas = undefined;
+    this.letGo(slot);
+    slot.source = undefined;
     slot.ref = undefined;
     slot.deadline = 0;
     slot.resolveAt = 0;
     slot.assetRetryAt = 0;
     this.publish(slot, null);
+  }
+
+  private letGo(slot: Slot): void {
+    slot.files?.controller.abort();
+    slot.poster?.release();
+    slot.atlas?.release();
+    slot.poster = undefined;
+    slot.atlas = undefined;
   }
 
   private publish(slot: Slot, value: DecorationAppearance | null): void {
@@ -307,31 +370,25 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     this.expire();
     if (!this.uid || !this.hasWork) return this.arm();
     this.checkRevisions();
-    if (this.refreshing) return this.arm();
-
     const now = Date.now();
-    const idle = [...this.slots.values()].filter((slot) => this.isActive(slot) && !slot.pending);
-    const due = idle.filter(({ resolveAt }) => resolveAt <= now);
-    const unfinished = idle.filter(
-      ({ resolveAt, ref, assetRetryAt }) => resolveAt > now && ref && assetRetryAt && assetRetryAt <= now,
-    );
-    if (due.length + unfinished.length === 0) return this.arm();
+    const active = [...this.slots.values()].filter((slot) => this.isActive(slot));
+    for (const slot of active) if (slot.assetRetryAt && slot.assetRetryAt <= now) this.loadFiles(slot);
+    const due = active.filter(({ resolveAt, pending }) => resolveAt <= now && !pending);
+    if (this.refreshing || due.length === 0) return this.arm();
 
     const run = this.begin();
     this.refreshing = run;
     this.askedAt = now;
-    const taken = [...due, ...unfinished];
-    for (const slot of taken) slot.pending = true;
+    for (const slot of due) slot.pending = true;
     const tasks = [
       ...due.filter(({ proof }) => !proof).map((slot) => () => this.resolveBackground(run, slot)),
       ...batchesOf(due).map((batch) => () => this.resolveMessages(run, batch)),
-      ...unfinished.map((slot) => () => this.loadFiles(run, slot)),
     ];
     const work = async () => {
       for (let task = tasks.shift(); task && run.isCurrent(); task = tasks.shift()) await task();
     };
     await Promise.all(Array.from({ length: WORKERS }, work));
-    for (const slot of taken) slot.pending = false;
+    for (const slot of due) slot.pending = false;
     this.refreshing = undefined;
     this.plan();
   }
@@ -354,11 +411,11 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
           this.fail(slot, refused('no answer for the message'));
           continue;
         }
+        slot.isOwn = answer.owner_uid === this.uid;
         this.accept(slot, answer.appearance, deadline, startedAt);
         if (answer.state === 'unavailable') slot.resolveAt = Math.max(Date.now() + MINUTE, deadline);
       }
-      this.plan();
-      for (const slot of answered) await this.loadFiles(run, slot);
+      for (const slot of answered) this.loadFiles(slot);
     } catch (failure) {
       if (run.isCurrent()) for (const slot of stillAsked()) this.fail(slot, failure);
     }
@@ -387,8 +444,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
         renderer: 'static_image' as const,
       };
       this.accept(slot, ref || null, deadline, startedAt);
-      this.plan();
-      await this.loadFiles(run, slot);
+      this.loadFiles(slot);
     } catch (failure) {
       if (run.isCurrent()) this.fail(slot, failure);
     }
@@ -423,56 +479,62 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     slot.resolveAt = Date.now() + Math.min(MINUTE, wait * scatter);
   }
 
-  /** Brings the pictures of an accepted reference, and publishes what they make possible. */
-  private async loadFiles(run: Run, slot: Slot): Promise<void> {
-    const { ref, proof, deadline } = slot;
+  /**
+   * Brings the pictures of an accepted reference, and publishes what they make possible. Those of several people
+   * come side by side, and nobody's next question waits for them.
+   */
+  private async loadFiles(slot: Slot): Promise<void> {
+    const { ref, proof } = slot;
     const { renderBubble, renderSprite } = this.options;
     const isSprite = proof && ref?.renderer === 'sprite_animation' && renderSprite;
     const isComplete = slot.value && (!isSprite || slot.atlas || slot.value.layout);
     if (isComplete) slot.assetRetryAt = 0;
     const isEarly = slot.assetRetryAt > Date.now();
-    if (!ref || isComplete || isEarly || !this.isActive(slot) || !run.isCurrent()) return;
+    const isRunning = slot.files?.isCurrent();
+    if (!ref || isComplete || isEarly || isRunning || !this.isActive(slot)) return;
 
-    slot.files?.abort();
-    const files = new AbortController();
-    slot.files = files;
-    const isCurrent = () => run.isCurrent() && !files.signal.aborted && deadline > Date.now();
+    const run = this.begin();
+    const { signal } = run.controller;
+    slot.files = run;
+    slot.assetRetryAt = 0;
     /** The address of a file that the slot then holds. */
-    const hold = async (release: DecorationRelease, part: 'poster' | 'atlas') => {
-      const handle = await this.acquire(release, part === 'atlas' ? 'atlas' : 'primary', files.signal);
-      if (isCurrent() && handle.url) {
+    const hold = async (part: 'poster' | 'atlas', source: [DecorationRelease, DecorationSlot]) => {
+      const handle = await this.acquire(...source, signal);
+      if (run.isCurrent() && handle.url) {
         slot[part] = handle;
         return handle.url;
       }
       handle.release();
-      if (isCurrent()) this.retryFiles(slot, handle.retryAt);
+      if (run.isCurrent()) this.retryFiles(slot, handle.retryAt);
       return undefined;
     };
 
     try {
       const release = await this.readRelease(run, ref);
-      if (!isCurrent()) return;
-      if (isSprite && !release.manifest.sprite?.nine_slice) throw refused('a bubble must be able to stretch');
+      const { manifest } = release;
+      if (isSprite && !manifest.sprite?.nine_slice) throw refused('a bubble must be able to stretch');
       const version = appearanceVersionKey(ref);
-      const url = slot.poster?.url ?? (await hold(release, 'poster'));
+      const hasOwnSide = slot.isOwn && manifest.bubble?.direction === 'separate';
+      slot.source = [release, hasOwnSide ? 'fallback_right' : 'primary'];
+      const url = slot.poster?.url ?? (await hold('poster', slot.source));
       if (!url) return;
       const playbackKey = JSON.stringify([this.uid, slot.key, release.manifest_hash]);
-      const isSkin = proof && release.manifest.schema_version === 2 && renderBubble;
+      const isSkin = proof && manifest.schema_version === 2 && renderBubble;
       // The text takes the colours of the skin, so it can't be read before that is drawn.
-      const skin = isSkin && (await renderBubble(release, url, playbackKey));
-      if (!isCurrent()) return;
+      const skin = isSkin && (await renderBubble(release, url, playbackKey, signal));
+      if (!run.isCurrent()) return;
       if (!slot.value) this.publish(slot, { url, version, ...skin });
-      slot.assetRetryAt = 0;
       if (isSprite && !skin && !slot.atlas) {
-        const atlas = await hold(release, 'atlas');
+        const atlas = await hold('atlas', [release, 'atlas']);
         if (atlas) this.publish(slot, { url, version, render: isSprite(release, atlas, url, playbackKey) });
       }
     } catch (failure) {
-      if (!isCurrent()) return;
+      if (!run.isCurrent()) return;
       if (isPermanentAppearanceFailure(failure)) this.fail(slot, failure);
       else this.retryFiles(slot);
     } finally {
-      if (slot.files === files) slot.files = undefined;
+      if (slot.files === run) slot.files = undefined;
+      this.plan();
     }
   }
 
@@ -528,12 +590,17 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     if (run.isCurrent()) {
       this.revisionAt = Date.now() + (hasMore ? 1000 : MINUTE);
       if (hasChanged) {
-        this.reset();
+        this.askAnew();
         this.options.onPublicRevision?.();
       }
     }
     this.plan();
   }
+}
+
+/** For what is seen again, or may have changed: it goes on until the service has had time to tell. */
+function showOn(slot: Slot): void {
+  if (slot.deadline) slot.deadline = Math.max(slot.deadline, Date.now() + UNCONFIRMED_MS);
 }
 
 const inert = (): StopAppearance => Object.assign(() => {}, { setActive: () => {} });
@@ -551,5 +618,6 @@ function newSlot(key: string, proof: MessageAppearanceProof | undefined): Slot {
     failures: 0,
     pending: false,
     activity: 0,
+    isOwn: false,
   };
 }

@@ -8,6 +8,7 @@ import { type CMDContent, im } from '../../im';
 import { ConnectStatus } from '../../im/api';
 import { DecorationApiClient } from '../api/DecorationApiClient';
 import { bubbleLayoutStyle } from '../bubble/layoutStyle';
+import { decodePicture } from '../files/pictures';
 import type { DecorationRelease } from '../release/types';
 import { validateBubbleLayout } from '../release/validate';
 import { DecorationAppearanceService } from './AppearanceService';
@@ -32,8 +33,9 @@ export async function renderBubble(
   release: DecorationRelease,
   poster: string,
   playbackKey: string,
+  signal: AbortSignal,
 ): Promise<Pick<DecorationAppearance, 'render' | 'layout'>> {
-  await BubbleArt.load();
+  await Promise.all([BubbleArt.load(), decodePicture(poster, signal)]);
   const { bubble } = release.manifest;
   return {
     render: ({ mirrored }) => (

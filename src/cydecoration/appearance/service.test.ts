@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { DecorationAppearance, MessageAppearanceProof } from '../../base/Service/DecorationAppearance';
 import type { DecorationAppearanceRef, MessageAppearanceResolution } from '../api/records';
-import { bubbleRelease, pagRelease, spriteRelease } from '../testing/releases';
+import { bubbleRelease, pagRelease, spriteBubbleRelease, spriteRelease } from '../testing/releases';
 import { DecorationAppearanceService } from './AppearanceService';
 
 const START = 1_800_000_000_000;
@@ -74,6 +74,7 @@ describe('the appearance service', () => {
         await filesArrive;
         return { url: `blob:${slot}`, release: () => (released += 1) };
       },
+      acquireReady: (_release, slot) => ({ url: `blob:${slot}`, release: () => (released += 1) }),
       client: {
         async resolveAppearances(proofs) {
           batches.push(proofs.length);
@@ -186,24 +187,56 @@ describe('the appearance service', () => {
     expect(batches).toHaveLength(2);
   });
 
-  it('rests while the page is hidden or the message out of sight', async () => {
-    const { last, stop } = watch();
+  it('asks nothing about what nobody sees, and shows it as it was when it is seen again', async () => {
+    const { values, stop } = watch();
     await pass();
-    stop.setActive(false);
-    await pass(50_000);
-    expect([last() !== null, batches.length]).toEqual([true, 1]);
-    await pass(15_000);
-    expect([last(), batches.length]).toEqual([null, 1]);
-    stop.setActive(true);
+    const drawn = values.length;
+    const hide = { message: () => stop.setActive(false), window: () => service.setPageActive(false) };
+    const show = { message: () => stop.setActive(true), window: () => service.setPageActive(true) };
+    for (const what of ['message', 'window'] as const) {
+      hide[what]();
+      batches = [];
+      await pass(5 * MINUTE);
+      expect(batches).toHaveLength(0);
+      show[what]();
+      await pass(1000);
+      expect(batches).toHaveLength(1);
+    }
+    expect(values).toHaveLength(drawn);
+  });
+
+  it('shows at once what was worn when the chat was closed, until there is another answer or none', async () => {
+    const first = watch();
     await pass();
-    expect(last()).not.toBeNull();
-    service.setPageActive(false);
-    expect(last()).toBeNull();
-    await pass(5 * MINUTE);
-    expect(batches).toHaveLength(2);
-    service.setPageActive(true);
+    const reopen = async () => {
+      await pass(5 * MINUTE);
+      return watch();
+    };
+    first.stop();
+    const second = await reopen();
+    expect(second.values).toMatchObject([{ url: 'blob:primary' }]);
+    await pass(20_000);
+    expect([second.values.length, batches.length]).toEqual([1, 2]);
+
+    second.stop();
+    worn = undefined;
+    const third = await reopen();
+    await pass(9000);
+    expect(third.values).toHaveLength(1);
+    await pass(2000);
+    expect(third.last()).toBeNull();
+
+    third.stop();
+    uid = 'u_9';
+    expect((await reopen()).values).toEqual([null]);
+  });
+
+  it('draws the ground of the side on which the message stands', async () => {
+    release = spriteBubbleRelease();
+    worn = (id) => ({ ...available(), owner_uid: id === '1001' ? uid : 'u_2' });
+    const [own, other] = [watch(1), watch(2)];
     await pass();
-    expect(last()).not.toBeNull();
+    expect([own.last()?.url, other.last()?.url]).toEqual(['blob:fallback_right', 'blob:primary']);
   });
 
   it('goes on with the files of a message that was out of sight when they came', async () => {
@@ -223,11 +256,12 @@ describe('the appearance service', () => {
   });
 
   it('looks everything up anew after a public change, and refuses a cursor that stands still', async () => {
-    watch();
+    const { values } = watch();
     await pass();
     revisions = [{ next_cursor: '5', items: [1], has_more: false }];
     await pass(MINUTE);
     expect(onPublicRevision).toHaveBeenCalledTimes(1);
+    expect(values).toHaveLength(2);
     revisions = [{ next_cursor: '5', items: [1], has_more: true }];
     await pass(MINUTE + 1000);
     expect(onPublicRevision).toHaveBeenCalledTimes(1);

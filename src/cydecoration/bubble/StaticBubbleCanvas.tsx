@@ -1,6 +1,6 @@
-import { useEffect, useRef } from 'react';
-import { loadImage } from '../files/loadImage';
-import { drawBubbleNineSlice } from '../playback/drawing';
+import { useLayoutEffect, useRef } from 'react';
+import { decodedPicture, decodePicture } from '../files/pictures';
+import { drawBubbleNineSlice, fitCanvas } from '../playback/drawing';
 import type { BubbleLayout } from '../release/types';
 import './bubbleArt.css';
 
@@ -13,7 +13,8 @@ interface StaticBubbleProps {
 /** The still art of a bubble, stretched to whatever size the text gives it. */
 export function StaticBubbleCanvas({ url, layout, mirrored }: StaticBubbleProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  useEffect(() => {
+  // Before the first painting: text in the colours of a bubble can't be read without its ground.
+  useLayoutEffect(() => {
     const element = canvas.current;
     if (!element || !url) return undefined;
     const gone = new AbortController();
@@ -22,10 +23,8 @@ export function StaticBubbleCanvas({ url, layout, mirrored }: StaticBubbleProps)
     const resizing = new ResizeObserver(([entry]) => {
       const context = image && element.getContext('2d');
       if (!context) return;
-      const { width, height } = entry.contentRect;
-      element.width = Math.max(1, Math.round(width));
-      element.height = Math.max(1, Math.round(height));
-      drawBubbleNineSlice(context, image!, layout, element.width, element.height, 0, 1, mirrored);
+      const { width, height } = fitCanvas(element, entry!.contentRect);
+      drawBubbleNineSlice(context, image!, layout, width, height, 0, 1, mirrored);
     });
     const draw = () => {
       resizing.disconnect();
@@ -33,15 +32,15 @@ export function StaticBubbleCanvas({ url, layout, mirrored }: StaticBubbleProps)
     };
     // The browser empties canvases when the graphics driver fails, as after a sleep.
     element.addEventListener('contextrestored', draw);
-    loadImage(url, gone.signal).then(
-      (loaded) => {
-        const { naturalWidth, naturalHeight } = loaded;
-        if (naturalWidth !== layout.source_width || naturalHeight !== layout.source_height) return;
-        image = loaded;
-        draw();
-      },
-      () => {},
-    );
+    const show = (picture: HTMLImageElement) => {
+      const { naturalWidth, naturalHeight } = picture;
+      if (naturalWidth !== layout.source_width || naturalHeight !== layout.source_height) return;
+      image = picture;
+      draw();
+    };
+    const known = decodedPicture(url);
+    if (known) show(known);
+    else decodePicture(url, gone.signal).then(show, () => {});
     return () => {
       gone.abort();
       resizing.disconnect();

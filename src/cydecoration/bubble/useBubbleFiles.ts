@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
-import { acquireDecorationAsset, type DecorationAssetHandle } from '../files/assetCache';
+import { useLayoutEffect, useState } from 'react';
+import { acquireDecorationAsset, acquireReadyAsset, type DecorationAssetHandle } from '../files/assetCache';
+import { decodePicture } from '../files/pictures';
 import type { DecorationSlot } from '../release/selectLayer';
 import type { DecorationRelease } from '../release/types';
 
@@ -17,12 +18,17 @@ export function useBubbleFiles(release: DecorationRelease, slots: string): Files
   const key = `${release.release_id}|${release.manifest_hash}|${slots}`;
   const [state, setState] = useState({ key, files: none });
 
-  useEffect(() => {
+  // Before the first painting, which is to show what is here already.
+  useLayoutEffect(() => {
     const gone = new AbortController();
     const handles: DecorationAssetHandle[] = [];
     let missing = slots.split(' ').filter(Boolean) as DecorationSlot[];
     let timer: ReturnType<typeof setTimeout>;
     let files = none;
+    const take = (slot: DecorationSlot, url: string) => {
+      files = { ...files, [slot]: url };
+      missing = missing.filter((one) => one !== slot);
+    };
 
     const pass = async () => {
       let next = Number.POSITIVE_INFINITY;
@@ -34,15 +40,25 @@ export function useBubbleFiles(release: DecorationRelease, slots: string): Files
         }
         if (handle?.url) {
           handles.push(handle);
-          files = { ...files, [slot]: handle.url };
+          // Frames are decoded by what plays them.
+          if (!slot.startsWith('atlas')) await decodePicture(handle.url, gone.signal).catch(() => {});
+          if (gone.signal.aborted) return;
+          take(slot, handle.url);
           setState({ key, files });
         } else {
           next = Math.min(next, handle?.retryAt ?? Date.now() + RETRY_MS);
         }
       }
-      missing = missing.filter((slot) => !files[slot]);
       if (missing.length > 0) timer = setTimeout(pass, Math.max(SOONEST_MS, next - Date.now()));
     };
+
+    for (const slot of missing) {
+      const handle = acquireReadyAsset(release, slot);
+      if (!handle?.url) continue;
+      handles.push(handle);
+      take(slot, handle.url);
+    }
+    if (files !== none) setState({ key, files });
     pass();
     return () => {
       gone.abort();

@@ -3,6 +3,7 @@ import { type DecorationSlot, selectDecorationLayer } from '../release/selectLay
 import type { DecorationRelease } from '../release/types';
 import { validateDecorationRelease } from '../release/validate';
 import { fetchDecorationAsset, withAssetTimeout } from './fetchAsset';
+import { forgetPicture } from './pictures';
 import { serviceOrigin } from './serviceOrigin';
 import { untilAborted } from './untilAborted';
 
@@ -11,6 +12,7 @@ const MOST_WAITING = 8;
 const MOST_FAILURES = 128;
 const FAILURE_MEMORY = 300_000;
 const FULL_LINE_WAIT = 1000;
+const MOST_IDLE = 32;
 /** Waits after the first, the second and every later failure of a file. */
 export const assetFailureBackoff = [5000, 15_000, 30_000] as const;
 
@@ -23,8 +25,16 @@ export interface DecorationAssetHandle {
   release: () => void;
 }
 
+interface Entry {
+  url: string;
+  refs: number;
+  /** Stays when nobody holds it, among the latest of its kind. */
+  readonly stays: boolean;
+}
+
 interface Job {
   readonly key: string;
+  readonly stays: boolean;
   readonly controller: AbortController;
   readonly download: (signal: AbortSignal) => Promise<string | undefined>;
   readonly done: Promise<void>;
@@ -50,9 +60,17 @@ interface Options {
 
 const unavailable = (retryAt?: number): DecorationAssetHandle => ({ retryAt, release: () => {} });
 
-/** Verified files as addresses in this page. Each is downloaded once, and kept only while somebody holds it. */
+/** A chat that is opened again shows its bubbles at once. Frames and backgrounds are too large to be kept for that. */
+const staysIdle = ({ manifest }: DecorationRelease, slot: DecorationSlot) =>
+  !!manifest.bubble && !['atlas', 'atlas_right', 'cover'].includes(slot);
+
+/**
+ * Verified files as addresses in this page. Each is downloaded once, and kept while somebody holds it; the still
+ * pictures of bubbles a little longer.
+ */
 export class DecorationAssetCache {
-  private readonly ready = new Map<string, { url: string; refs: number }>();
+  /** Of those that nobody holds, the one that was let go of first comes first. */
+  private readonly ready = new Map<string, Entry>();
   private readonly jobs = new Map<string, Job>();
   private readonly waiting: Job[] = [];
   /** The longest untouched first. */
@@ -76,11 +94,8 @@ export class DecorationAssetCache {
   ): Promise<DecorationAssetHandle> {
     const key = this.keyOf(release, slot);
     if (!key || signal.aborted) return unavailable();
-    const entry = this.ready.get(key);
-    if (entry) {
-      entry.refs += 1;
-      return this.handle(key, entry.url);
-    }
+    const held = this.hold(key);
+    if (held) return held;
     const blockedUntil = this.failureOf(key)?.retryAt ?? 0;
     if (blockedUntil > this.now()) return unavailable(blockedUntil);
 
@@ -88,7 +103,7 @@ export class DecorationAssetCache {
     const job =
       running && !running.controller.signal.aborted
         ? running
-        : this.start(key, (inner) => this.download(release, slot, inner));
+        : this.start(key, staysIdle(release, slot), (inner) => this.download(release, slot, inner));
     if (!job) return unavailable(this.now() + FULL_LINE_WAIT);
     job.subscribers += 1;
     await untilAborted(job.done, signal);
@@ -101,6 +116,12 @@ export class DecorationAssetCache {
     if (!signal.aborted) return handle;
     handle.release();
     return unavailable();
+  }
+
+  /** The same for a file that is here already; else nothing. */
+  acquireReady(release: DecorationRelease, slot: DecorationSlot): DecorationAssetHandle | undefined {
+    const key = this.keyOf(release, slot);
+    return key === undefined ? undefined : this.hold(key);
   }
 
   /** Whether somebody holds the frames of this release under this very address. */
@@ -117,6 +138,13 @@ export class DecorationAssetCache {
     return asset && JSON.stringify([release_id, manifest_hash, canonicalDecorationManifest(release), asset]);
   }
 
+  private hold(key: string): DecorationAssetHandle | undefined {
+    const entry = this.ready.get(key);
+    if (!entry) return undefined;
+    entry.refs += 1;
+    return this.handle(key, entry.url);
+  }
+
   /** One reference, which somebody has counted already. */
   private handle(key: string, url: string): DecorationAssetHandle {
     let held = true;
@@ -127,16 +155,26 @@ export class DecorationAssetCache {
       entry.refs -= 1;
       if (entry.refs > 0) return;
       this.ready.delete(key);
-      URL.revokeObjectURL(url);
+      if (entry.stays) this.keepIdle(key, entry);
+      else drop(url);
     };
     return { url, release };
   }
 
-  private start(key: string, download: Job['download']): Job | undefined {
+  private keepIdle(key: string, entry: Entry): void {
+    this.ready.set(key, entry);
+    const idle = [...this.ready].filter(([, { refs }]) => refs === 0);
+    for (const [oldest, { url }] of idle.slice(0, -MOST_IDLE)) {
+      this.ready.delete(oldest);
+      drop(url);
+    }
+  }
+
+  private start(key: string, stays: boolean, download: Job['download']): Job | undefined {
     if (this.running >= MOST_RUNNING && this.waiting.length >= MOST_WAITING) return undefined;
     const { promise: done, resolve: finish } = withResolver();
     const controller = new AbortController();
-    const job: Job = { key, controller, download, done, finish, subscribers: 0, settled: false };
+    const job: Job = { key, stays, controller, download, done, finish, subscribers: 0, settled: false };
     this.jobs.set(key, job);
     if (this.running < MOST_RUNNING) this.run(job);
     else this.waiting.push(job);
@@ -144,7 +182,7 @@ export class DecorationAssetCache {
   }
 
   private async run(job: Job): Promise<void> {
-    const { key, controller } = job;
+    const { key, stays, controller } = job;
     this.running += 1;
     const url = await withAssetTimeout(controller.signal, job.download).catch(() => undefined);
     if (controller.signal.aborted) {
@@ -152,7 +190,7 @@ export class DecorationAssetCache {
     } else if (url) {
       this.failures.delete(key);
       // Each of those who wait has its reference from the start, so none can come too late for the file.
-      this.ready.set(key, { url, refs: job.subscribers });
+      this.ready.set(key, { url, refs: job.subscribers, stays });
       job.url = url;
     } else {
       job.retryAt = this.recordFailure(key);
@@ -201,6 +239,11 @@ export class DecorationAssetCache {
   }
 }
 
+function drop(url: string): void {
+  forgetPicture(url);
+  URL.revokeObjectURL(url);
+}
+
 function withResolver(): { promise: Promise<void>; resolve: () => void } {
   let resolve = () => {};
   const promise = new Promise<void>((settle) => {
@@ -217,6 +260,11 @@ export const acquireDecorationAsset = (
   slot: DecorationSlot,
   signal: AbortSignal,
 ): Promise<DecorationAssetHandle> => shared.acquire(release, slot, signal);
+
+export const acquireReadyAsset = (
+  release: DecorationRelease,
+  slot: DecorationSlot,
+): DecorationAssetHandle | undefined => shared.acquireReady(release, slot);
 
 export const acquireDecorationAtlas = (
   release: DecorationRelease,

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { stillRelease } from '../testing/releases';
+import { bubbleRelease, stillRelease } from '../testing/releases';
 import { DecorationAssetCache } from './assetCache';
 import { readAssetBody } from './fetchAsset';
 import { pictureSize, verifyStillImageStructure } from './stillImage';
@@ -117,6 +117,22 @@ describe('the cache of files', () => {
     expect(revoked).toEqual([]);
     second!.release();
     expect(revoked).toEqual(['blob:a']);
+  });
+
+  it('keeps the latest still pictures of bubbles, but no frames', async () => {
+    const hold = async (id: string, slot: 'primary' | 'cover' = 'primary') => {
+      const answer = cache.acquire({ ...bubbleRelease(), release_id: id }, slot, live());
+      downloads.pop()?.end(`blob:${id}`);
+      return (await answer).release;
+    };
+    (await hold('shop', 'cover'))();
+    expect(revoked).toEqual(['blob:shop']);
+    for (let id = 0; id < 33; id++) (await hold(`${id}`))();
+    expect(revoked).toEqual(['blob:shop', 'blob:0']);
+    expect(cache.acquireReady({ ...bubbleRelease(), release_id: '1' }, 'primary')?.url).toBe('blob:1');
+    (await hold('34'))();
+    (await hold('35'))();
+    expect(revoked).toEqual(['blob:shop', 'blob:0', 'blob:2']);
   });
 
   it('runs two at once, keeps eight waiting and sends the next away', async () => {

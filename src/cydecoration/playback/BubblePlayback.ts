@@ -1,4 +1,5 @@
-import { loadImage } from '../files/loadImage';
+import { decodePicture } from '../files/pictures';
+import type { Size } from '../release/geometry';
 import type { DecorationRelease, SpriteSpec } from '../release/types';
 import { bubbleFrameScheduler } from './bubbleScheduler';
 import { drawSpriteFrame, sizeCanvas } from './drawing';
@@ -32,13 +33,15 @@ export class BubblePlayback {
   /** How far into its round the animation was when it last paused. */
   private phase = 0;
   private frame?: number;
+  /** Of the canvas, in pixels of the page. */
+  private size: Size = { width: 1, height: 1 };
 
   constructor(
     private readonly canvas: HTMLCanvasElement,
     private readonly options: BubbleOptions,
   ) {
     this.resizing.observe(canvas);
-    canvas.addEventListener('contextrestored', this.draw);
+    canvas.addEventListener('contextrestored', this.resize);
     this.resize();
     this.loadPoster();
     this.stage = new Stage(canvas, () => this.follow());
@@ -56,14 +59,14 @@ export class BubblePlayback {
   unmount(): void {
     this.stop();
     this.resizing.disconnect();
-    this.canvas.removeEventListener('contextrestored', this.draw);
+    this.canvas.removeEventListener('contextrestored', this.resize);
   }
 
   private async loadPoster(): Promise<void> {
     const { poster, sprite } = this.options;
     if (!poster) return;
     // It stays on show when the animation has to end, so it doesn't end with it.
-    const image = await loadImage(poster, new AbortController().signal).catch(() => undefined);
+    const image = await decodePicture(poster, new AbortController().signal).catch(() => undefined);
     if (image?.naturalWidth !== sprite.frame_width || image.naturalHeight !== sprite.frame_height) return;
     this.poster = image;
     if (this.frame === undefined) this.draw();
@@ -130,16 +133,16 @@ export class BubblePlayback {
     this.draw();
   }
 
-  private resize(): void {
+  private readonly resize = () => {
     const { frame_width: width, frame_height: height } = this.options.sprite;
-    sizeCanvas(this.canvas, { width, height });
+    this.size = sizeCanvas(this.canvas, { width, height });
     this.draw();
-  }
+  };
 
   /** The present frame, or the still picture. */
-  private readonly draw = () => {
+  private draw(): void {
     const { sprite, mirrored, release } = this.options;
-    const { width, height } = this.canvas;
+    const { width, height } = this.size;
     const context = this.canvas.getContext('2d');
     const poster = this.frame === undefined;
     const image = poster ? this.poster : this.atlas?.image;
@@ -149,5 +152,5 @@ export class BubblePlayback {
     const layout = release.manifest.bubble;
     const how = { nineSlice: true, mirrored, poster, layout };
     drawSpriteFrame(context, image, sprite, this.frame ?? 0, width, height, how);
-  };
+  }
 }

@@ -1,3 +1,4 @@
+import type { Size } from '../release/geometry';
 import type { DecorationRelease, SpriteSpec } from '../release/types';
 import { drawSpriteFrame, sizeCanvas } from './drawing';
 import { type Atlas, loadAtlas } from './loadAtlas';
@@ -41,6 +42,8 @@ export class SpritePlayback {
   /** Milliseconds that a loop ran before it last paused. */
   private elapsed = 0;
   private frame?: number;
+  /** Of the canvas, in pixels of the page. */
+  private size: Size = { width: 1, height: 1 };
 
   constructor(
     private readonly canvas: HTMLCanvasElement,
@@ -61,7 +64,7 @@ export class SpritePlayback {
     this.atlas?.release();
     this.atlas = undefined;
     this.releaseSlot?.();
-    this.canvas.getContext('2d')?.clearRect(0, 0, this.canvas.width, this.canvas.height);
+    this.canvas.getContext('2d')?.clearRect(0, 0, this.size.width, this.size.height);
     this.options.onPlaying(false);
   };
 
@@ -162,7 +165,7 @@ export class SpritePlayback {
 
   private resize(): void {
     const { frame_width: width, frame_height: height } = this.options.sprite;
-    sizeCanvas(this.canvas, { width, height });
+    this.size = sizeCanvas(this.canvas, { width, height });
     this.draw();
   }
 
@@ -170,7 +173,7 @@ export class SpritePlayback {
     const context = this.canvas.getContext('2d');
     if (!context || !this.atlas || this.frame === undefined) return;
     const { sprite, mirrored } = this.options;
-    const { width, height } = this.canvas;
+    const { width, height } = this.size;
     drawSpriteFrame(context, this.atlas.image, sprite, this.frame, width, height, { mirrored });
   }
 }

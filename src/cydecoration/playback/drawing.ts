@@ -1,3 +1,4 @@
+import type { Size } from '../release/geometry';
 import type { Box, BubbleLayout, SpriteSpec } from '../release/types';
 
 type Context = Pick<
@@ -156,13 +157,26 @@ export function drawSpriteFrame(
 }
 
 const LONGEST_SIDE = 1024;
+/** The pictures come at twice their size. */
+const MOST_PIXELS = 2;
 
-/** Fits the canvas's own size to its box, or to `otherwise` while it has none. */
-export function sizeCanvas(canvas: HTMLCanvasElement, otherwise: { width: number; height: number }): void {
-  const { clientWidth, clientHeight } = canvas;
-  const { width, height } =
-    clientWidth > 0 && clientHeight > 0 ? { width: clientWidth, height: clientHeight } : otherwise;
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
-  canvas.width = Math.max(1, Math.round(width * scale));
-  canvas.height = Math.max(1, Math.round(height * scale));
+/**
+ * Gives the canvas the pixels that a box takes on this screen. What is drawn goes on counting in those of the page,
+ * of which the box has as many as this returns.
+ */
+export function fitCanvas(canvas: HTMLCanvasElement, box: Size): Size {
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(box.width, box.height));
+  const density = Math.min(devicePixelRatio, MOST_PIXELS);
+  const width = Math.max(1, Math.round(box.width * scale));
+  const height = Math.max(1, Math.round(box.height * scale));
+  canvas.width = Math.round(width * density);
+  canvas.height = Math.round(height * density);
+  canvas.getContext('2d')?.scale(canvas.width / width, canvas.height / height);
+  return { width, height };
+}
+
+/** The same for the canvas's own box, or `otherwise` while it has none. */
+export function sizeCanvas(canvas: HTMLCanvasElement, otherwise: Size): Size {
+  const { clientWidth: width, clientHeight: height } = canvas;
+  return fitCanvas(canvas, width > 0 && height > 0 ? { width, height } : otherwise);
 }

@@ -27,12 +27,16 @@ export class ListScroll {
   private from = 0;
   private start = 0;
   private position = 0;
-  private readonly sizes = new ResizeObserver(() => this.keepEnd());
+  private readonly sizes = new ResizeObserver((changes) => {
+    for (const { target, contentRect } of changes)
+      if (target === this.rows) this.fillPixel(contentRect.height);
+    this.keepEnd();
+  });
 
   /** `rows` is the element in the list that holds the rows and nothing else. */
   constructor(
     private readonly list: HTMLElement,
-    private readonly rows: Element,
+    private readonly rows: HTMLElement,
   ) {
     this.sizes.observe(list);
     this.sizes.observe(rows);
@@ -43,6 +47,12 @@ export class ListScroll {
     this.stop();
     this.sizes.disconnect();
     for (const intent of intents) this.list.removeEventListener(intent, this.onIntent);
+  }
+
+  /** Lists scroll by whole pixels of the screen, so rows that come above would shift the others by a part of one. */
+  private fillPixel(height: number): void {
+    const pixels = height * devicePixelRatio;
+    this.rows.style.marginTop = `${(Math.ceil(pixels) - pixels) / devicePixelRatio}px`;
   }
 
   /** How far the list goes on. To be called on each scroll event. */
@@ -127,6 +137,7 @@ export class ListScroll {
   hold(places: Places): void {
     const place = places.find(({ row }) => row.isConnected);
     if (!place) return;
+    this.fillPixel(this.rows.getBoundingClientRect().height);
     const moved = place.row.getBoundingClientRect().top - place.top;
     if (Math.abs(moved) >= 0.5) this.list.scrollTop += moved;
   }

@@ -18,22 +18,25 @@ interface LateView<View extends ElementType> {
   load(): Promise<unknown>;
 }
 
+// biome-ignore lint/suspicious/noExplicitAny: it gets what the view is to get
+type StandIn = (properties: any) => ReactNode;
+
 /** Where a late view comes from. */
 interface Source {
   /** There once its script is. */
   view?: ElementType;
-  waiting: ReactNode;
+  waiting: ReactNode | StandIn;
   load(): Promise<unknown>;
 }
 
 /**
  * A view whose script comes with its first use: `lateView(() => import('./XPage').then(({ XPage }) => XPage))`.
- * Until then it shows `waiting`; layers over a chat give `null`, and then show no failure either. A failed
- * fetch is repeated when the view is drawn anew or the user asks for it, never by itself.
+ * Until then it shows `waiting`; layers over a chat give `null`, or a function that keeps their room, and then show
+ * no failure either. A failed fetch is repeated when the view is drawn anew or the user asks for it, never by itself.
  */
 export function lateView<View extends ElementType>(
   fetch: () => Promise<View>,
-  waiting: ReactNode = <Loading />,
+  waiting: ReactNode | ((properties: ComponentProps<View>) => ReactNode) = <Loading />,
 ): LateView<View> {
   let fetching: Promise<void> | undefined;
   const source: Source = {
@@ -72,8 +75,10 @@ function Late({ source, properties }: { source: Source; properties: object }): R
   }, [source, state]);
 
   if (source.view) return createElement(source.view, properties);
-  if (state !== 'failed') return source.waiting;
-  return source.waiting && <NotLoaded onRetry={() => setState('waiting')} />;
+  const { waiting } = source;
+  if (typeof waiting === 'function') return state === 'waiting' && waiting(properties);
+  if (state !== 'failed') return waiting;
+  return waiting && <NotLoaded onRetry={() => setState('waiting')} />;
 }
 
 function NotLoaded({ onRetry }: { onRetry: () => void }) {

@@ -13,7 +13,8 @@ export class LottieStickerCell extends MessageCell {
         <LottiePlayer
           src={ZRApp.dataSource.commonDataSource.getImageURL(url)}
           loop
-          style={{ height: 208, maxWidth: '100%' }}
+          // Nearly all are square, and have their room before their file tells so.
+          style={{ height: 208, minWidth: 'min(208px, 100%)', maxWidth: '100%' }}
         />
       </MessageBase>
     );

@@ -27,11 +27,6 @@ export function LineupDetails({ vm }: LineupProps) {
   return (
     <div className="zr-hall-lineup-details">
       <div className="zr-hall-lineup-scroll">
-        {loading && (
-          <p className="zr-hall-lineup-banner" role="status">
-            正在同步排麦轮次…
-          </p>
-        )}
         {failed && (
           <p className="zr-hall-lineup-banner is-failed" role="alert">
             状态同步失败，已保留上次名单，排麦操作暂不可用
@@ -44,6 +39,11 @@ export function LineupDetails({ vm }: LineupProps) {
             <SlotList vm={vm} />
             <StandbyList vm={vm} />
           </>
+        )}
+        {loading && !hasCycle && (
+          <p className="zr-hall-lineup-hint" role="status">
+            正在同步排麦轮次…
+          </p>
         )}
         {!hasCycle && !loading && !failed && (
           <p className="zr-hall-lineup-hint">当前没有开放或即将开放的排麦轮次</p>
