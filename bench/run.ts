@@ -3,22 +3,30 @@ import { parseArgs } from 'node:util';
 import { measureChatLists } from './chatLists.ts';
 import { measureClient } from './client.ts';
 import { report } from './figures.ts';
+import { measureOpeningAgain } from './openingAgain.ts';
 import { quiet } from './quiet.ts';
 
 const { short, only } = parseArgs({
   options: { short: { type: 'boolean' }, only: { type: 'string' } },
 }).values;
-if (only && only !== 'lists' && only !== 'client') {
-  console.error('--only takes "lists" or "client".');
+if (only && !['client', 'opening', 'lists'].includes(only)) {
+  console.error('--only takes "client", "opening" or "lists".');
   process.exit(1);
 }
+const wants = (part: string) => !only || only === part;
 
 let good = true;
-if (only !== 'lists') {
+if (wants('client')) {
   if (!short && !(await quiet())) console.log('The machine is busy, which makes the client look slow.');
   for (const [title, figures] of await measureClient(!!short)) good = report(title, figures) && good;
 }
-if (only !== 'client') {
+if (wants('opening')) {
+  for (const scale of [1, 2]) {
+    const figures = await measureOpeningAgain(!!short, scale);
+    good = report(`Ten chats opened for the third time, ${scale} pixels to one of the page`, figures) && good;
+  }
+}
+if (wants('lists')) {
   const figures = await measureChatLists(short ? 1 : 11, !short);
   good = report('Chat lists, as multiples of the floor', figures) && good;
 }

@@ -206,7 +206,7 @@ test('a bubble is seen by the other side, on its owner’s messages only, until 
       canvas.getContext('2d')!.reset();
       canvas.dispatchEvent(new Event('contextrestored'));
     });
-  expect(await pixels(page, '短')).toEqual(short);
+  await expect.poll(() => pixels(page, '短')).toEqual(short);
 
   await wear(corvale, '顾北');
   await page.clock.runFor(61_000);

@@ -49,8 +49,9 @@ export class ListScroll {
     for (const intent of intents) this.list.removeEventListener(intent, this.onIntent);
   }
 
-  /** Lists scroll by whole pixels of the screen, so rows that come above would shift the others by a part of one. */
+  /** Lists end at whole pixels of the screen, so rows that come above would shift the others by a part of one. */
   private fillPixel(height: number): void {
+    if (!this.isAtEnd) return;
     const pixels = height * devicePixelRatio;
     this.rows.style.marginTop = `${(Math.ceil(pixels) - pixels) / devicePixelRatio}px`;
   }
@@ -137,7 +138,6 @@ export class ListScroll {
   hold(places: Places): void {
     const place = places.find(({ row }) => row.isConnected);
     if (!place) return;
-    this.fillPixel(this.rows.getBoundingClientRect().height);
     const moved = place.row.getBoundingClientRect().top - place.top;
     if (Math.abs(moved) >= 0.5) this.list.scrollTop += moved;
   }
