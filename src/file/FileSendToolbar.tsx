@@ -50,8 +50,9 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
 
   useEffect(() => {
     conversationContext.setDragFileCallback((dropped, more) => {
-      waiting.current = more;
-      offer(dropped);
+      waiting.current = [dropped, ...more].filter(takesFile);
+      const first = waiting.current.shift();
+      if (first) offer(first);
     });
   }, [conversationContext, offer]);
 
