@@ -47,7 +47,7 @@ export function settlementView(
 ): BenefitSettlement {
   const { status, revision } = result;
   const members = ownRows(result.members, who.scope, who.uid);
-  const { items, pagination } = pageIn(numbered(store, members), page, limit);
+  const { items, pagination } = pageIn(members, page, limit);
   const manages = !!store.member(period.group_no, who.uid)?.role;
   return {
     status,
@@ -57,7 +57,7 @@ export function settlementView(
     start_at: iso(period.start),
     end_at: iso(period.end),
     permissions: { can_recalculate: manages && status === 'issued' && period.end <= clock.now() },
-    members: items,
+    members: numbered(store, items),
     pagination,
   };
 }

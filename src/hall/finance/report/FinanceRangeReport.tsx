@@ -114,7 +114,7 @@ type DetailsProps = Omit<MemberCardProps, 'report'> & { report?: FinanceReport; 
 
 /** People and periods stand below the charts, and are drawn after them. */
 function Details({ report, onDrawn, ...props }: DetailsProps) {
-  const shown = useDeferredValue(report, undefined);
+  const shown = useDeferredValue(report);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a report that has come makes the page longer
   useLayoutEffect(() => {
     if (shown) onDrawn();
