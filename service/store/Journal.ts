@@ -47,9 +47,8 @@ export class Journal {
     const file = openSync(this.path, 'r');
     /** Of a line that goes on in the next piece. */
     let begun: Buffer[] = [];
-    for (let line = 1, ended = false; !ended; ) {
-      const buffer = Buffer.allocUnsafe(PIECE_BYTES);
-      const piece = buffer.subarray(0, readSync(file, buffer));
+    let line = 1;
+    for (let piece = nextPiece(file); piece.length; piece = nextPiece(file)) {
       let start = 0;
       for (let end = piece.indexOf(10); end >= 0; end = piece.indexOf(10, start)) {
         const text = Buffer.concat([...begun, piece.subarray(start, end)]).toString();
@@ -59,7 +58,6 @@ export class Journal {
         line += 1;
       }
       if (start < piece.length) begun.push(piece.subarray(start));
-      ended = !piece.length;
     }
     const { size } = fstatSync(file);
     closeSync(file);
@@ -147,6 +145,11 @@ export class Journal {
     closeSync(this.file);
     this.file = -1;
   }
+}
+
+function nextPiece(file: number): Buffer {
+  const buffer = Buffer.allocUnsafe(PIECE_BYTES);
+  return buffer.subarray(0, readSync(file, buffer));
 }
 
 function isLine(value: unknown): value is Line {
