@@ -359,6 +359,9 @@ test('thanks are sent once, and nobody can pretend to send them', async ({ corva
 test('whoever is writing goes on under thanks, and after a reminder', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   await box(page).fill('你好');
+  // It ends by itself after ten seconds, which may be over before a busy machine has typed.
+  await page.clock.install();
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
   await thank(corvale);
   const effect = page.getByRole('dialog', { name: '感谢效果' });
   await expect(effect).toBeVisible();
@@ -367,6 +370,7 @@ test('whoever is writing goes on under thanks, and after a reminder', async ({ c
   await expect(effect).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(effect).toBeHidden();
+  await page.clock.resume();
 
   const { send } = await stageOf(corvale);
   const reminder = page.getByRole('alertdialog', { name: '回厅提醒' });
