@@ -1,7 +1,5 @@
-import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
-import { Icon } from '../base/Components/Look/Icon';
+import { registerPage } from '../base/Components/Layout/registerPage';
 import { lateView } from '../base/Components/Look/lateView';
-import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
 import { installAppearanceService } from './appearance/install';
@@ -20,10 +18,6 @@ export class CYDecorationModule implements FeatureModule {
 
   init(): void {
     installAppearanceService();
-    const icon = (selected: boolean) => <Icon name="decoration" selected={selected} />;
-    const menu = () =>
-      new Menus('decoration', '/decoration', '装扮中心', icon(false), icon(true), openCentre);
-    ZRApp.menus.register('decoration', menu, 6100);
-    ZRApp.route.register('/decoration', () => <RouteAnchor open={openCentre} />);
+    registerPage('decoration', '装扮中心', 'decoration', 6100, openCentre);
   }
 }

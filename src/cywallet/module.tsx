@@ -1,7 +1,5 @@
-import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
-import { Icon } from '../base/Components/Look/Icon';
+import { registerPage } from '../base/Components/Layout/registerPage';
 import { lateView } from '../base/Components/Look/lateView';
-import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
 import { ZRApp } from '../base/Service/ZRApp';
 
@@ -16,9 +14,6 @@ export class CYWalletModule implements FeatureModule {
   }
 
   init(): void {
-    const icon = (selected: boolean) => <Icon name="wallet" selected={selected} />;
-    const menu = () => new Menus('wallet', '/wallet', '我的钱包', icon(false), icon(true), openWalletPage);
-    ZRApp.menus.register('wallet', menu, 6000);
-    ZRApp.route.register('/wallet', () => <RouteAnchor open={openWalletPage} />);
+    registerPage('wallet', '我的钱包', 'wallet', 6000, openWalletPage);
   }
 }

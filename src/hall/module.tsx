@@ -1,6 +1,6 @@
 import { useContext, useEffect } from 'react';
-import { RouteAnchor } from '../base/Components/Layout/RouteAnchor';
-import { Icon, type IconName } from '../base/Components/Look/Icon';
+import { registerPage } from '../base/Components/Layout/registerPage';
+import { Icon } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
 import { ChatDrawn } from '../base/Pages/Chat/ChatDrawn';
 import { installGroupChannelInfoProviderFence } from '../base/Service/GroupChannelInfo';
@@ -80,14 +80,6 @@ const BenefitRulesPage = lateView(() =>
 const openFinance = () => ZRApp.routeRight.replaceToRoot(<FinanceCenter />);
 const openBenefitRules = () => ZRApp.routeRight.replaceToRoot(<BenefitRulesPage />);
 
-/** A page over the whole width, by its entry in the sidebar and by its address. */
-function registerPage(id: string, title: string, icon: IconName, sort: number, open: () => void): void {
-  const menu = () =>
-    new Menus(id, `/${id}`, title, <Icon name={icon} />, <Icon name={icon} selected />, open);
-  ZRApp.menus.register(id, menu, sort);
-  ZRApp.route.register(`/${id}`, () => <RouteAnchor open={open} />);
-}
-
 /**
  * The messages come first: a panel over them takes as long to draw as they do. Its room is there from the start, or
  * they would move. Ordinary groups never load it.
@@ -149,7 +141,9 @@ export class HallModule implements FeatureModule {
       'hall-data-center',
       () => {
         const icon = <DataCenterMenuIcon />;
-        return new Menus('hall-data-center', '/data-center', '数据汇总', icon, icon, openDataCenter);
+        const menu = new Menus('hall-data-center', '/data-center', '数据汇总', icon, icon, openDataCenter);
+        menu.isWide = true;
+        return menu;
       },
       2500,
     );

@@ -8,7 +8,6 @@ import { AppSettingsDialog } from '../Settings/AppSettingsDialog';
 import { MainContentPane } from './MainContentPane';
 import { MainSider } from './MainSider';
 import { MainVM } from './MainVM';
-import { isDataCenterMenu } from './menuOrder';
 import './mainPage.css';
 
 function install(queue: ZRViewQueue, route: ContextRouteManager): void {
@@ -34,7 +33,7 @@ export function MainPage() {
 
 function MainFrame({ vm }: { vm: MainVM }) {
   return (
-    <div className={`zr-main-page${isDataCenterMenu(vm.currentMenus) ? ' is-data-center' : ''}`}>
+    <div className={`zr-main-page${vm.currentMenus?.isWide ? ' is-data-center' : ''}`}>
       <ZRLayout
         onRenderTab={() => <MainSider vm={vm} />}
         contentLeft={<MainContentPane vm={vm} />}

@@ -10,7 +10,6 @@ import { StorageService } from '../../base/Utils/StorageService';
 import { useRedraw } from '../../base/Utils/useRedraw';
 import { AccountMenu } from './AccountMenu';
 import type { MainVM } from './MainVM';
-import { isDataCenterMenu } from './menuOrder';
 import { ProfileButton } from './ProfileButton';
 import '../navEntry.css';
 import './mainSider.css';
@@ -125,7 +124,7 @@ function MenuEntries({ vm, collapsed }: { vm: MainVM; collapsed: boolean }) {
             ownIcon={menu.id in menuIcons ? undefined : selected ? menu.selectedIcon : menu.icon}
             selected={selected}
             collapsed={collapsed}
-            apart={index > 0 && isDataCenterMenu(menu) && !isDataCenterMenu(menus[index - 1])}
+            apart={index > 0 && menu.isWide && !menus[index - 1]?.isWide}
             onSelect={select}
           />
         );

@@ -6,7 +6,6 @@ import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
 import { MainVM } from './MainVM';
-import { isDataCenterMenu } from './menuOrder';
 
 vi.mock('../../base/Components/Look/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }));
 
@@ -54,8 +53,6 @@ test('menus stand in the fixed order, unknown ones last', () => {
     'hall-data-center',
     'unknown',
   ]);
-  expect(isDataCenterMenu(menu('hall-data-center'))).toBe(true);
-  expect(isDataCenterMenu(menu('favorites'))).toBe(false);
 });
 
 test.each([

@@ -12,13 +12,6 @@ const order = [
   'decoration',
 ];
 
-/** Menus whose pages take the whole width: they stand on the right stack, and the left pane folds away. */
-const dataCenter = new Set(['hall-data-center', 'finance', 'welfare', 'wallet', 'decoration']);
-
-export function isDataCenterMenu(menu: Menus | undefined): boolean {
-  return !!menu && dataCenter.has(menu.id);
-}
-
 /** In the sidebar's order; menus that it doesn't know come last, as they were registered. */
 export function sortMenus(menus: Menus[]): Menus[] {
   const place = (menu: Menus) => (order.includes(menu.id) ? order.indexOf(menu.id) : order.length);

@@ -6,6 +6,8 @@ import { EndpointManager } from './Endpoint';
 export class Menus {
   /** A count shown on the entry when above 0. */
   badge?: number;
+  /** Its page takes the whole width: it stands on the right stack, and the left pane folds away. */
+  isWide = false;
 
   constructor(
     readonly id: string,
