@@ -471,9 +471,13 @@ export class ConversationVM extends ProviderListener {
   private followMembership(): void {
     const { all } = this.members;
     const isIn = all.some(({ uid }) => uid === ZRApp.loginInfo.uid);
-    if (isIn && this.failure) this.openFirstPage();
-    else if (isIn && this.wasOut) this.showNewest();
+    const isBack = isIn && (this.wasOut || !!this.failure);
     this.wasOut = !isIn && all.length > 0;
+    if (!isBack) return;
+    // The list of chats missed it, too.
+    im.conversationManager.sync();
+    if (this.failure) this.openFirstPage();
+    else this.showNewest();
   }
 
   private readonly onRenamed = (uids: Set<string>) => {
