@@ -1,7 +1,7 @@
-import { HallFinanceRequests } from './HallFinanceRequests';
+import { HallFurtherRequests } from './HallFurtherRequests';
 
 /**
  * All requests of the halls: one family a file, each extending the one before. Every store and screen makes
  * an instance of its own or takes one as its `repository`, where a test hands in a stand-in.
  */
-export class HallApiClient extends HallFinanceRequests {}
+export class HallApiClient extends HallFurtherRequests {}

@@ -8,7 +8,6 @@ import type {
   BenefitRuleSourceReply,
 } from '../records/benefitRules';
 import type { Version } from '../records/common';
-import type { DataScope } from '../records/dataCenter';
 import type {
   BenefitSettlement,
   FinanceReport,
@@ -29,24 +28,6 @@ type ExportQuery<Query> = Omit<Query, 'page' | 'limit'> & { view?: SettlementExp
 
 /** Money: what the halls' people are paid, and the rules for it. */
 export class HallFinanceRequests extends HallGuildRequests {
-  getFinanceOverview(
-    filter: {
-      scope?: DataScope;
-      groupNo?: string;
-      startAt?: string;
-      endAt?: string;
-      granularity?: string;
-    } = {},
-  ): Promise<unknown> {
-    return this.get('hall/finance/overview', {
-      scope: filter.scope || 'mine',
-      group_no: filter.groupNo,
-      start_at: filter.startAt,
-      end_at: filter.endAt,
-      granularity: filter.granularity || 'day',
-    });
-  }
-
   getBenefitFinanceReport(query: FinanceReportQuery): Promise<FinanceReport> {
     return this.get('hall/finance/report', reportParam(query));
   }
@@ -169,10 +150,6 @@ export class HallFinanceRequests extends HallGuildRequests {
     return normalized(await this.post(path, writeBody(fields, application.request_id)));
   }
 
-  listBenefitRuleTemplates(groupNo: string): Promise<unknown> {
-    return this.get(`${hallGroupPath(groupNo)}/benefit-rule-templates`);
-  }
-
   saveBenefitRuleTemplate(
     groupNo: string,
     baseVersion: Version,
@@ -181,17 +158,6 @@ export class HallFinanceRequests extends HallGuildRequests {
   ): Promise<{ source_group_name?: string }> {
     const fields = { options_version: optionsVersion, base_version: baseVersion };
     return this.post(`${hallGroupPath(groupNo)}/benefit-rule-templates`, writeBody(fields, requestId));
-  }
-
-  importBenefitRuleTemplate(
-    groupNo: string,
-    baseVersion: Version,
-    templateNo: string,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const fields = { base_version: baseVersion, template_no: templateNo };
-    const path = `${hallGroupPath(groupNo)}/benefit-rules/actions/import-template`;
-    return this.post(path, writeBody(fields, requestId));
   }
 }
 

@@ -24,15 +24,7 @@ import type {
   RoomProfileOptions,
 } from '../records/guild';
 import { HallReportRequests } from './HallReportRequests';
-import {
-  formOf,
-  hallDataCenterGroupPath,
-  hallGroupPath,
-  joined,
-  pathOf,
-  type RequestId,
-  writeBody,
-} from './HallRequests';
+import { formOf, hallDataCenterGroupPath, hallGroupPath, joined, pathOf, writeBody } from './HallRequests';
 
 /** Guilds, how a hall presents itself, and the facts of the data centre. */
 export class HallGuildRequests extends HallReportRequests {
@@ -50,52 +42,6 @@ export class HallGuildRequests extends HallReportRequests {
     baseVersion: Version,
   ): Promise<RoomProfile> {
     return this.put(`${hallGroupPath(groupNo)}/profile`, this.updateEnvelope(baseVersion, changes));
-  }
-
-  getGuildSummary(groupNo: string): Promise<unknown> {
-    return this.get(`${hallGroupPath(groupNo)}/guild`);
-  }
-
-  getGuildBinding(groupNo: string): Promise<unknown> {
-    return this.get(`${hallGroupPath(groupNo)}/guild-binding`);
-  }
-
-  setGuildBinding(
-    groupNo: string,
-    guildId: string,
-    baseVersion: Version,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const fields = { base_version: baseVersion, guild_id: guildId };
-    return this.put(`${hallGroupPath(groupNo)}/guild-binding`, writeBody(fields, requestId));
-  }
-
-  removeGuildBinding(groupNo: string, baseVersion: Version, requestId?: RequestId): Promise<unknown> {
-    const body = writeBody({ base_version: baseVersion }, requestId);
-    return this.delete(`${hallGroupPath(groupNo)}/guild-binding`, body);
-  }
-
-  getGuildCertificationLink(groupNo: string): Promise<unknown> {
-    return this.get(`${hallGroupPath(groupNo)}/guild-certification-link`);
-  }
-
-  setGuildCertificationLink(
-    groupNo: string,
-    applicationId: string,
-    baseVersion: Version,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const fields = { base_version: baseVersion, application_id: applicationId };
-    return this.put(`${hallGroupPath(groupNo)}/guild-certification-link`, writeBody(fields, requestId));
-  }
-
-  removeGuildCertificationLink(
-    groupNo: string,
-    baseVersion: Version,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const body = writeBody({ base_version: baseVersion }, requestId);
-    return this.delete(`${hallGroupPath(groupNo)}/guild-certification-link`, body);
   }
 
   getGuildAsset(groupNo: string, assetId: string): Promise<Blob> {
@@ -136,10 +82,6 @@ export class HallGuildRequests extends HallReportRequests {
 
   getMyGuildAsset(assetId: string): Promise<Blob> {
     return this.download(pathOf('hall/guild/assets', assetId));
-  }
-
-  getGuildPlatforms(): Promise<unknown> {
-    return this.get('hall/guild/platforms');
   }
 
   getGuildPlatformApplications(): Promise<ItemList<GuildPlatformApplication>> {

@@ -132,11 +132,6 @@ export class HallReportRequests extends HallSettingsRequests {
 
   // Reports of the old form
 
-  createReport(groupNo: string, reportType: string, reportCount = 1): Promise<unknown> {
-    const fields = { report_type: reportType, report_count: reportCount };
-    return this.post(`${hallGroupPath(groupNo)}/reports`, writeBody(fields));
-  }
-
   returnReport(groupNo: string, reportId: string, reportVersion: Version): Promise<unknown> {
     const path = `${reportPath(groupNo, reportId)}/actions/return`;
     return this.post(path, writeBody({ report_version: reportVersion }));
@@ -205,32 +200,6 @@ export class HallReportRequests extends HallSettingsRequests {
   ): Promise<unknown> {
     const body = writeBody({ base_version: deletion.base_version }, deletion.request_id);
     return this.delete(schedulePath(groupNo, scheduleId), body);
-  }
-
-  replaceGearHosts(
-    groupNo: string,
-    hostUids: string[],
-    baseVersion: Version,
-    expectedOccurrenceId: string,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const fields = {
-      base_version: baseVersion,
-      expected_occurrence_id: expectedOccurrenceId,
-      host_uids: hostUids,
-    };
-    return this.put(`${hallGroupPath(groupNo)}/queue/current/hosts`, writeBody(fields, requestId));
-  }
-
-  replaceOccurrenceHosts(
-    groupNo: string,
-    occurrenceId: string,
-    hostUids: string[],
-    baseVersion: Version,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const path = `${pathOf(`${hallGroupPath(groupNo)}/occurrences`, occurrenceId)}/hosts`;
-    return this.put(path, writeBody({ base_version: baseVersion, host_uids: hostUids }, requestId));
   }
 
   // Many halls at once

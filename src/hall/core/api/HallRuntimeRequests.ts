@@ -215,52 +215,6 @@ export class HallRuntimeRequests extends HallRequests {
     return this.post(`${cyclePath(groupNo, cycleId)}/actions/remind`, writeBody(fields, requestId));
   }
 
-  // The lineup of older services
-
-  getCurrentQueue(groupNo: string): Promise<unknown> {
-    return this.get(`${hallGroupPath(groupNo)}/queue/current`);
-  }
-
-  createCurrentQueueEntry(
-    groupNo: string,
-    baseVersion: Version,
-    options: { targetUid?: string; queueType?: string; taskValue?: string } = {},
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const { targetUid = '', queueType = 'normal', taskValue = '' } = options;
-    const fields = {
-      base_version: baseVersion,
-      target_uid: targetUid,
-      queue_type: queueType,
-      task_value: taskValue,
-    };
-    return this.post(`${hallGroupPath(groupNo)}/queue/current/entries`, writeBody(fields, requestId));
-  }
-
-  updateCurrentQueueEntry(
-    groupNo: string,
-    entryId: string,
-    baseVersion: Version,
-    entryVersion: Version,
-    action: string,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const path = pathOf(`${hallGroupPath(groupNo)}/queue/current/entries`, entryId);
-    const fields = { base_version: baseVersion, entry_version: entryVersion, action };
-    return this.put(path, writeBody(fields, requestId));
-  }
-
-  remindCurrentQueue(
-    groupNo: string,
-    baseVersion: Version,
-    entryIds: string[],
-    all = false,
-    requestId?: RequestId,
-  ): Promise<unknown> {
-    const fields = { base_version: baseVersion, entry_ids: all ? [] : entryIds, all };
-    return this.post(`${hallGroupPath(groupNo)}/queue/current/actions/remind`, writeBody(fields, requestId));
-  }
-
   // Tasks
 
   getMyTasks(groupNo: string): Promise<HallMyTasks> {

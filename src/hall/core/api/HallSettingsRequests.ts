@@ -46,25 +46,6 @@ export class HallSettingsRequests extends HallRuntimeRequests {
     return this.get(`${hallGroupPath(groupNo)}/settings/options`);
   }
 
-  getStatisticSummary(
-    groupNo: string,
-    filter: {
-      fromDate?: string;
-      toDate?: string;
-      statisticTypeId?: string;
-      uid?: string;
-      keyword?: string;
-    } = {},
-  ): Promise<unknown> {
-    return this.get(`${hallGroupPath(groupNo)}/report/statistics/summary`, {
-      from_date: filter.fromDate,
-      to_date: filter.toDate,
-      statistic_type_id: filter.statisticTypeId,
-      uid: filter.uid,
-      keyword: filter.keyword,
-    });
-  }
-
   listTopCardSkins(groupNo: string, page = 1): Promise<HallTopCardSkinPage> {
     return this.get(`${hallGroupPath(groupNo)}/top-card-skins`, { page, page_size: SKINS_PER_PAGE });
   }
