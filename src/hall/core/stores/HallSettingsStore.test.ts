@@ -12,6 +12,7 @@ const settingsOf = (config_version: string, fight_enabled = false, can_edit_queu
     queue_mode: { enabled: true, version: '1' },
     queue: { version: config_version, publish_insert: { fight_enabled } },
     top_card: { version: '1', types: [] },
+    report: { version: '1', statistic_types: [] },
   }) as unknown as HallGroupSettings;
 const publicOf = (version: string, welcome_text = '') =>
   ({ version, welcome_text }) as unknown as HallPublicSetting;
@@ -94,30 +95,62 @@ it('takes a saved public setting only when it is newer', async () => {
   expect(store.getState().publicSetting?.welcome_text).toBe('欢迎');
 });
 
-it('reads again after a conflict, and tells the caller all the same', async () => {
-  repository.updateQueue = refuse(409);
-  repository.getSettings = answer(settingsOf('15', true));
-  await expect(store.updateQueue({})).rejects.toMatchObject({ status: 409 });
-  expect(store.getState()).toMatchObject({ errorScope: 'queue', savingKeys: [] });
-  expect(fights()).toBe(true);
+describe('when somebody else has changed the same part', () => {
+  /** A service that refuses whatever isn't based on its last version, and has one change of its own on the way. */
+  const overtake = (changes: object) => {
+    let held = settingsOf('11');
+    Object.assign(held.queue.publish_insert, changes);
+    repository.getSettings = vi.fn(async () => held);
+    repository.updateQueue = vi.fn(async (_group, { publish_insert }, base) => {
+      if (base !== held.queue.version) throw new HallApiError(409, 'X', '冲突');
+      const next = settingsOf(String(Number(base) + 1));
+      Object.assign(next.queue.publish_insert, held.queue.publish_insert, publish_insert);
+      held = next;
+      return { ...next, updated_at: '' };
+    });
+  };
+  const rules = () => store.getState().settings?.queue.publish_insert;
+
+  it('another field goes again, and both stay', async () => {
+    overtake({ task_value: '3.00' });
+    await store.updateQueue({ publish_insert: { fight_enabled: true } }, '10');
+    expect(rules()).toEqual({ fight_enabled: true, task_value: '3.00' });
+  });
+
+  it('the same field is refused, and shown as it is now; whoever has seen that may change it', async () => {
+    overtake({ task_value: '3.00' });
+    const write = (seen: string) => store.updateQueue({ publish_insert: { task_value: '9.00' } }, seen);
+    await expect(write('10')).rejects.toMatchObject({ status: 409 });
+    expect(store.getState()).toMatchObject({ errorScope: 'queue', savingKeys: [] });
+    expect(rules()?.task_value).toBe('3.00');
+    await write('11');
+    expect(rules()?.task_value).toBe('9.00');
+    // Typed on in the same field: its author knows what he has stored himself.
+    await store.updateQueue({ publish_insert: { task_value: '95.00' } }, '11');
+    expect(rules()?.task_value).toBe('95.00');
+  });
+
+  it('copied rules are never sent again', async () => {
+    overtake({ task_value: '3.00' });
+    repository.copyQueue = refuse(409);
+    await expect(store.copyQueue('h', '1', ['other'], '10')).rejects.toMatchObject({ status: 409 });
+    expect(repository.copyQueue).toHaveBeenCalledOnce();
+  });
 });
 
-it('writes asked for at once go one after another, each based on the one before; a change by others is a conflict', async () => {
-  let version = 10;
-  repository.updateQueue = vi.fn(async (_group, _changes, base) => {
-    if (base !== String(version)) throw new HallApiError(409, 'X', '冲突');
-    version += 1;
-    return { ...settingsOf(String(version)), updated_at: '' };
-  });
-  const changes = { other: { buy8_enabled: true } };
-  const write = () =>
-    store
-      .updateQueue(changes, '10')
-      .then(() => 'saved')
-      .catch(({ status }) => status);
-  expect(await Promise.all([write(), write(), write()])).toEqual(['saved', 'saved', 'saved']);
-  version = 20;
-  expect(await Promise.all([write(), write()])).toEqual([409, 409]);
+it.each([
+  ['no answer came', 0],
+  ['a gateway answered in its place', 502],
+])('a new type whose creation was heard of by nobody is found in the list: %s', async (_, status) => {
+  const fields = { name: '礼物', method: 'text', business_unit: 'record' } as const;
+  const created = settingsOf('11');
+  const type = { ...fields, type_id: 's1', version: '2', collect_screenshot: true, enabled: true };
+  created.report = { version: '2', statistic_types: [type] };
+  repository.createStatistic = refuse(status);
+  repository.getSettings = answer(created);
+  expect((await store.createStatistic(fields, '1')).report.statistic_types).toEqual([type]);
+  // The same again is another one now, and this time it wasn't made.
+  await expect(store.createStatistic(fields, '2')).rejects.toMatchObject({ status });
 });
 
 it('drops everything when the group is lost', async () => {

@@ -6,6 +6,7 @@ import type {
   HallPublicFields,
   HallPublicSetting,
   HallQueueChanges,
+  HallReportSettings,
   HallSectionUpdate,
   HallSettingsOptions,
   HallStatisticTypeFields,
@@ -14,6 +15,7 @@ import type {
 } from '../records/settings';
 import { compareHallVersions, isHallVersionAtLeast } from '../versions';
 import { HallStore, storeCache } from './HallStore';
+import { hasFields, KnownVersions, madeSince, type SettingsItem, type Standing } from './KnownVersions';
 
 /** The parts of the settings screens that are told of failures by themselves. */
 export type HallSettingsScope = 'basic' | 'queue' | 'top-card' | 'report';
@@ -47,7 +49,26 @@ interface Snapshots {
 type Kind = keyof Snapshots;
 type Section = 'queue' | 'top_card' | 'report';
 /** What has a version of its own, which a write of it is based on. */
-type Versioned = Section | 'queue_mode' | 'public';
+type Parts = Pick<HallGroupSettings, Section | 'queue_mode'> & { public: HallPublicSetting };
+type Part = keyof Parts;
+
+interface PartWrite<P extends Part, Answer> {
+  part: P;
+  /** The version that the user saw. */
+  seen: Version;
+  /** Says whether it may go into the version that is held now. */
+  judge: (now: Parts[P]) => Standing;
+  send: (base: Version, now: Parts[P]) => Promise<Answer>;
+  /** Holds the answer, and gives the version that it has led to. */
+  take: (answer: Answer) => Version;
+  /** The answer that got lost, as far as it can be told from what is held. */
+  found: () => Answer;
+  /** Fields that later writes of the same user may change, though he hasn't read them again. */
+  changes?: object;
+}
+
+/** Others may change the same part again and again while one write looks for its turn. */
+const MOST_TRIES = 8;
 
 const versionOf: { [K in Kind]: (snapshot: Snapshots[K]) => Version } = {
   settings: (settings) => settings.config_version,
@@ -66,21 +87,26 @@ const itemsOf = {
   top_card: {
     key: 'top-type',
     missing: '置顶卡类型不存在，请刷新后重试',
-    list: ({ top_card }: HallGroupSettings): { type_id: string; version: Version }[] => top_card.types,
+    list: (part: object): SettingsItem[] => (part as HallTopCardSettings).types,
   },
   report: {
     key: 'statistic',
     missing: '报备统计项不存在，请刷新后重试',
-    list: ({ report }: HallGroupSettings): { type_id: string; version: Version }[] => report.statistic_types,
+    list: (part: object): SettingsItem[] => (part as HallReportSettings).statistic_types,
   },
 };
+
+const settingsParts = ['queue_mode', 'queue', 'top_card', 'report'] as const;
+/** Of refusals before anything is sent. */
+const CLIENT_STATE = 'HALL_CLIENT_STATE';
 
 const ignored = () => {};
 
 /**
  * The settings of one hall. Several reads may be on their way at once, and answers come in any order: an older one
  * never takes the place of a newer one. Writes of one part go one after another, so a screen may ask for the next
- * while the last is still running.
+ * while the last is still running. A write that somebody else has overtaken goes again, unless both mean the same
+ * field: only then the user is asked.
  */
 export class HallSettingsStore extends HallStore<HallSettingsState> {
   private readonly saving = new Map<string, number>();
@@ -93,9 +119,14 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   /** A write has shown that the service is at least this far. */
   private leastConfigVersion: Version = '0';
   /** The last write asked for of each part, until it has settled. */
-  private readonly lastWrites = new Map<Versioned, Promise<void>>();
-  /** The version that own writes have led to, one right after another, and all those before it. */
-  private readonly ownVersions = new Map<Versioned, { before: Set<Version>; now: Version }>();
+  private readonly lastWrites = new Map<Part, Promise<void>>();
+  private readonly known: { [P in Part]: KnownVersions<Parts[P]> } = {
+    queue_mode: new KnownVersions(),
+    queue: new KnownVersions(),
+    top_card: new KnownVersions(),
+    report: new KnownVersions(),
+    public: new KnownVersions(),
+  };
   private fullReload?: Promise<void>;
   private settingsRead?: Promise<HallGroupSettings>;
   private publicRead?: Promise<HallPublicSetting>;
@@ -171,103 +202,113 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   // Writes. Without a base version they are based on what is held.
 
   updatePublic(changes: Partial<HallPublicFields>, baseVersion?: Version): Promise<HallPublicSetting> {
-    return this.write('public', 'publicSetting', 'basic', async () => {
-      const { publicSetting } = this.getState();
-      if (!publicSetting) throw notLoaded('群公共设置尚未加载，请刷新后重试');
+    return this.write('public', 'basic', async () => {
       const { epoch } = this;
-      const answer = await this.inTurn(
-        'public',
-        baseVersion ?? publicSetting.version,
-        (base) => this.repository.updatePublicSetting(this.groupNo, changes, base),
-        ({ version }) => version,
-      );
-      if (epoch === this.epoch) this.show({ publicSetting: this.newer('publicSetting', answer) });
-      return answer;
+      const seen = baseVersion ?? this.heldPart('public').version;
+      return this.inTurn({
+        part: 'public',
+        seen,
+        changes,
+        judge: (now) => this.known.public.standingOf(changes, seen, now),
+        send: (base) => this.repository.updatePublicSetting(this.groupNo, changes, base),
+        take: (answer) => {
+          if (epoch === this.epoch) this.show({ publicSetting: this.newer('publicSetting', answer) });
+          return answer.version;
+        },
+        found: () => this.heldPart('public'),
+      });
     });
   }
 
   setQueueMode(enabled: boolean, baseVersion?: Version): Promise<HallGroupSettings | null> {
-    return this.write('mode', 'settings', 'basic', async () => {
+    return this.write('mode', 'basic', async () => {
       const before = this.heldSettings();
       const { epoch } = this;
-      const answer = await this.inTurn(
-        'queue_mode',
-        baseVersion ?? before.queue_mode.version,
-        (base) => this.repository.setQueueMode(this.groupNo, enabled, base),
-        ({ queue_mode }) => queue_mode.version,
-      );
+      const seen = baseVersion ?? before.queue_mode.version;
+      const changes = { enabled };
+      await this.inTurn({
+        part: 'queue_mode',
+        seen,
+        changes,
+        judge: (now) => this.known.queue_mode.standingOf(changes, seen, now),
+        send: (base) => this.repository.setQueueMode(this.groupNo, enabled, base),
+        take: (answer) => {
+          if (epoch === this.epoch) this.takePart('queue_mode', answer);
+          return answer.queue_mode.version;
+        },
+        found: () => this.heldSettings(),
+      });
       if (epoch !== this.epoch) return before;
-      this.raiseLeast(answer.config_version);
-      const held = this.heldSettings();
-      if (isHallVersionAtLeast(answer.queue_mode.version, held.queue_mode.version)) {
-        const { queue_mode, updated_at } = answer;
-        this.show({ settings: { ...held, queue_mode, updated_at } });
-      }
       await this.reloadSettingsFresh().catch(ignored);
       return this.getState().settings;
     });
   }
 
   updateQueue(changes: HallQueueChanges, baseVersion?: Version) {
-    return this.writeSection('queue', 'queue', baseVersion, (base) =>
+    return this.writeFields('queue', 'queue', changes, baseVersion, (base) =>
       this.repository.updateQueue(this.groupNo, changes, base),
     );
   }
 
+  /** Never sent again: it replaces all rules, also those that somebody has changed meanwhile. */
   copyQueue(
     sourceGroupNo: string,
     sourceVersion: Version,
     ruleGroups: string[],
     targetBaseVersion?: Version,
   ) {
-    return this.writeSection('queue:copy', 'queue', targetBaseVersion, (base) =>
-      this.repository.copyQueue(this.groupNo, {
-        source_group_no: sourceGroupNo,
-        source_version: sourceVersion,
-        target_base_version: base,
-        rule_groups: ruleGroups,
-      }),
-    );
+    const base = targetBaseVersion ?? this.getState().settings?.queue.version ?? '';
+    return this.writeSection('queue:copy', 'queue', {
+      seen: base,
+      judge: () => 'conflict',
+      send: () =>
+        this.repository.copyQueue(this.groupNo, {
+          source_group_no: sourceGroupNo,
+          source_version: sourceVersion,
+          target_base_version: base,
+          rule_groups: ruleGroups,
+        }),
+    });
   }
 
   updateTopCard(changes: Partial<Omit<HallTopCardSettings, 'version' | 'types'>>, baseVersion?: Version) {
-    return this.writeSection('top-card', 'top_card', baseVersion, (base) =>
+    return this.writeFields('top-card', 'top_card', changes, baseVersion, (base) =>
       this.repository.updateTopCard(this.groupNo, changes, base),
     );
   }
 
   createTopType(fields: HallTopCardTypeFields, baseVersion?: Version) {
-    return this.writeSection('top-type:create', 'top_card', baseVersion, (base) =>
+    return this.createItem('top_card', fields, baseVersion, (base) =>
       this.repository.createTopType(this.groupNo, fields, base),
     );
   }
 
   updateTopType(typeId: string, changes: Partial<HallTopCardTypeFields>, base?: Version, item?: Version) {
-    return this.writeItem('top_card', typeId, base, item, (...versions) =>
+    return this.writeItem('top_card', typeId, changes, base, item, (...versions) =>
       this.repository.updateTopType(this.groupNo, typeId, changes, ...versions),
     );
   }
 
   deleteTopType(typeId: string, base?: Version, item?: Version) {
-    return this.writeItem('top_card', typeId, base, item, (...versions) =>
+    return this.writeItem('top_card', typeId, undefined, base, item, (...versions) =>
       this.repository.deleteTopType(this.groupNo, typeId, ...versions),
     );
   }
 
   createStatistic(fields: Partial<HallStatisticTypeFields>, baseVersion?: Version) {
-    return this.writeSection('statistic:create', 'report', baseVersion, (base) =>
+    return this.createItem('report', fields, baseVersion, (base) =>
       this.repository.createStatistic(this.groupNo, fields, base),
     );
   }
 
   updateStatistic(typeId: string, changes: Partial<HallStatisticTypeFields>, base?: Version, item?: Version) {
-    return this.writeItem('report', typeId, base, item, (...versions) =>
+    return this.writeItem('report', typeId, changes, base, item, (...versions) =>
       this.repository.updateStatistic(this.groupNo, typeId, changes, ...versions),
     );
   }
 
   deleteStatistic(typeId: string, base?: Version, item?: Version) {
-    return this.writeItem('report', typeId, base, item, (...versions) =>
+    return this.writeItem('report', typeId, undefined, base, item, (...versions) =>
       this.repository.deleteStatistic(this.groupNo, typeId, ...versions),
     );
   }
@@ -399,6 +440,10 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     const loaded = Boolean(
       settings && publicSetting && options && options.options_version === settings.options_version,
     );
+    if (change.settings) {
+      for (const part of settingsParts) this.remember(part, change.settings[part]);
+    }
+    if (change.publicSetting) this.remember('public', change.publicSetting);
     this.publish({ ...change, loaded });
   }
 
@@ -416,48 +461,107 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     return settings;
   }
 
+  private heldPart<P extends Part>(part: P): Parts[P] {
+    const { publicSetting } = this.getState();
+    if (part !== 'public') return this.heldSettings()[part as Exclude<Part, 'public'>] as Parts[P];
+    if (!publicSetting) throw notLoaded('群公共设置尚未加载，请刷新后重试');
+    return publicSetting as Parts[P];
+  }
+
+  private remember<P extends Part>(part: P, value: Parts[P]): void {
+    this.known[part].note(value);
+  }
+
+  /** Holds the one part that a write answers with; the rest comes with the next read. */
+  private takePart<P extends Exclude<Part, 'public'>>(part: P, answer: HallSectionUpdate<P>): void {
+    const held = this.heldSettings();
+    const { [part]: value, config_version, updated_at } = answer as HallGroupSettings;
+    this.raiseLeast(config_version);
+    if (!isHallVersionAtLeast(value.version, held[part].version)) return;
+    this.show({ settings: { ...held, [part]: value, updated_at } });
+  }
+
   private writeSection<S extends Section>(
     key: string,
     section: S,
-    baseVersion: Version | undefined,
-    send: (base: Version, settings: HallGroupSettings) => Promise<HallSectionUpdate<S>>,
+    write: Pick<PartWrite<S, HallSectionUpdate<S>>, 'seen' | 'judge' | 'send' | 'changes'>,
   ): Promise<HallSectionUpdate<S>> {
-    return this.write(key, 'settings', scopeOf[section], async () => {
-      const answer = await this.inTurn(
-        section,
-        baseVersion ?? this.heldSettings()[section].version,
-        (base) => send(base, this.heldSettings()),
-        (update) => update[section].version,
-      );
-      const held = this.heldSettings();
-      this.raiseLeast(answer.config_version);
-      if (isHallVersionAtLeast(answer[section].version, held[section].version)) {
-        this.show({ settings: { ...held, [section]: answer[section], updated_at: answer.updated_at } });
-      }
+    return this.write(key, scopeOf[section], async () => {
+      const answer = await this.inTurn<S, HallSectionUpdate<S>>({
+        part: section,
+        ...write,
+        take: (update) => {
+          this.takePart(section, update);
+          return update[section].version;
+        },
+        found: () => this.heldSettings(),
+      });
       await this.reloadSettingsFresh().catch(ignored);
       return answer;
     });
   }
 
-  /** One type of a section, which has a version of its own beside that of the section. */
+  private writeFields<S extends Section>(
+    key: string,
+    section: S,
+    changes: object,
+    baseVersion: Version | undefined,
+    send: (base: Version) => Promise<HallSectionUpdate<S>>,
+  ): Promise<HallSectionUpdate<S>> {
+    const seen = baseVersion ?? this.getState().settings?.[section].version ?? '';
+    const judge = (now: Parts[S]) => this.known[section].standingOf(changes, seen, now);
+    return this.writeSection(key, section, { seen, judge, send, changes });
+  }
+
+  /** A new type of a section. It gets into nobody's way, so it is only asked whether it is there already. */
+  private createItem<S extends keyof typeof itemsOf>(
+    section: S,
+    fields: object,
+    baseVersion: Version | undefined,
+    send: (base: Version) => Promise<HallSectionUpdate<S>>,
+  ): Promise<HallSectionUpdate<S>> {
+    const { key, list } = itemsOf[section];
+    const seen = baseVersion ?? this.getState().settings?.[section].version ?? '';
+    const before = this.known[section].at(seen);
+    const judge = (now: Parts[S]): Standing => {
+      if (!before) return 'conflict';
+      return madeSince(fields, list(before), list(now)) ? 'done' : 'free';
+    };
+    return this.writeSection(`${key}:create`, section, { seen, judge, send });
+  }
+
+  /** One type of a section, which has a version of its own beside that of the section. No changes: it is deleted. */
   private writeItem<S extends keyof typeof itemsOf>(
     section: S,
     typeId: string,
+    changes: object | undefined,
     baseVersion: Version | undefined,
     itemVersion: Version | undefined,
     send: (base: Version, item: Version) => Promise<HallSectionUpdate<S>>,
   ): Promise<HallSectionUpdate<S>> {
     const { key, missing, list } = itemsOf[section];
-    return this.writeSection(`${key}:${typeId}`, section, baseVersion, async (base, settings) => {
-      const held = list(settings).find(({ type_id }) => type_id === typeId);
-      if (!held) throw notLoaded(missing);
-      return send(base, itemVersion ?? held.version);
+    const itemIn = (part: Parts[S]) => list(part).find(({ type_id }) => type_id === typeId);
+    const { settings } = this.getState();
+    const seen = baseVersion ?? settings?.[section].version ?? '';
+    const seenItem = itemVersion ?? (settings && itemIn(settings[section] as Parts[S])?.version);
+    const judge = (now: Parts[S]): Standing => {
+      const item = itemIn(now);
+      if (!item) return changes ? 'conflict' : 'done';
+      if (changes && hasFields(item, changes)) return 'done';
+      return item.version === seenItem ? 'free' : 'conflict';
+    };
+    return this.writeSection(`${key}:${typeId}`, section, {
+      seen,
+      judge,
+      send: async (base, now) => {
+        if (!itemIn(now)) throw notLoaded(missing);
+        return send(base, seenItem!);
+      },
     });
   }
 
   private async write<Result>(
     key: string,
-    kind: 'settings' | 'publicSetting',
     scope: HallSettingsScope,
     run: () => Promise<Result>,
   ): Promise<Result> {
@@ -467,8 +571,8 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
       return await run();
     } catch (failure) {
       const error = HallApiError.from(failure);
-      await this.catchUp(error, kind).catch(ignored);
-      if (error.status === 429 || error.code === HallErrorCode.rateLimited) this.limit(scope, error);
+      await this.catchUp(error, key).catch(ignored);
+      if (isRateLimit(error)) this.limit(scope, error);
       this.publish({ error, errorScope: scope });
       throw error;
     } finally {
@@ -476,44 +580,59 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     }
   }
 
-  /**
-   * Sends a write after those of the same part that were asked for before. What the user saw, and own writes since:
-   * that is what it is based on. A change of anybody else in between is still a conflict.
-   */
-  private async inTurn<Answer>(
-    part: Versioned,
-    baseVersion: Version,
-    send: (base: Version) => Promise<Answer>,
-    versionAfter: (answer: Answer) => Version,
-  ): Promise<Answer> {
-    const run = async () => {
-      const own = this.ownVersions.get(part);
-      const base = own?.before.has(baseVersion) ? own.now : baseVersion;
-      const answer = await send(base);
-      const before = new Set(own?.now === base ? own.before : []).add(base);
-      this.ownVersions.set(part, { before, now: versionAfter(answer) });
-      return answer;
-    };
-    const last = this.lastWrites.get(part);
-    const turn = last ? last.then(run) : run();
-    const settled = turn.catch(ignored).then(() => {
-      if (this.lastWrites.get(part) === settled) this.lastWrites.delete(part);
+  /** Sends a write after those of the same part that were asked for before. */
+  private async inTurn<P extends Part, Answer>(write: PartWrite<P, Answer>): Promise<Answer> {
+    const last = this.lastWrites.get(write.part);
+    const turn = last ? last.then(() => this.carryOut(write)) : this.carryOut(write);
+    const settled = turn.then(ignored, ignored).then(() => {
+      if (this.lastWrites.get(write.part) === settled) this.lastWrites.delete(write.part);
     });
-    this.lastWrites.set(part, settled);
+    this.lastWrites.set(write.part, settled);
     return turn;
   }
 
-  /** After a refusal that says that what is held is out of date, or after no answer at all. */
-  private async catchUp(error: HallApiError, kind: 'settings' | 'publicSetting'): Promise<unknown> {
-    const reload = () => (kind === 'settings' ? this.reloadSettingsFresh() : this.reloadPublicFresh());
-    if (error.status === 409) return reload();
+  /**
+   * A write is based on the newest version that is held, as long as its author knows what he changes in it. After a
+   * conflict, and when nobody knows what became of it, the part is read anew: it may be there, or may go again.
+   */
+  private async carryOut<P extends Part, Answer>(write: PartWrite<P, Answer>): Promise<Answer> {
+    const { part, seen, judge, send, take, found, changes } = write;
+    for (let tries = 1; ; tries += 1) {
+      const now = this.heldPart(part);
+      try {
+        const answer = await send(judge(now) === 'conflict' ? seen : now.version, now);
+        const version = take(answer);
+        if (changes) this.known[part].noteOwn(version, changes);
+        return answer;
+      } catch (failure) {
+        const error = HallApiError.from(failure);
+        const isConflict = error.status === 409;
+        const isOver = error.code === CLIENT_STATE || isRateLimit(error);
+        if (isOver || !(isConflict || error.isOutcomeOpen)) throw error;
+        const isRead = await this.reread(part).then(
+          () => true,
+          () => false,
+        );
+        const standing = isRead ? judge(this.heldPart(part)) : 'conflict';
+        if (standing === 'done') return found();
+        if (!isConflict || standing === 'conflict' || tries === MOST_TRIES) throw error;
+      }
+    }
+  }
+
+  private reread(part: Part): Promise<unknown> {
+    return part === 'public' ? this.reloadPublicFresh() : this.reloadSettingsFresh();
+  }
+
+  /** After a refusal that says that what is held is out of date. */
+  private async catchUp(error: HallApiError, key: string): Promise<unknown> {
     if (isHallAccessLost(error)) {
       this.clear(null);
       await this.fullReload?.catch(ignored);
       return this.reloadAll();
     }
     if (error.code === HallErrorCode.resourceNotFound) return this.reloadSettingsFresh();
-    if (error.status === 0) return reload();
+    if (error.code === CLIENT_STATE) return this.reread(key === 'public' ? 'public' : 'queue');
   }
 
   private countSaving(key: string, change: 1 | -1): void {
@@ -545,7 +664,11 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
 }
 
 function notLoaded(message: string): HallApiError {
-  return new HallApiError(0, 'HALL_CLIENT_STATE', message);
+  return new HallApiError(0, CLIENT_STATE, message);
+}
+
+function isRateLimit({ status, code }: HallApiError): boolean {
+  return status === 429 || code === HallErrorCode.rateLimited;
 }
 
 export const getHallSettingsStore = storeCache((groupNo) => new HallSettingsStore(groupNo));

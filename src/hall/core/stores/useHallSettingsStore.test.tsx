@@ -33,7 +33,9 @@ beforeEach(() => {
   });
   vi.spyOn(ZRApp.apiClient, 'get').mockImplementation(async (path) => {
     asked.push(path.split('/').at(-1)!);
-    return { config_version: '6', version: '1', options_version: '1', capabilities: { cmd_enabled } };
+    const part = { version: '1' };
+    const parts = { queue_mode: part, queue: part, top_card: part, report: part };
+    return { ...part, ...parts, config_version: '6', options_version: '1', capabilities: { cmd_enabled } };
   });
 });
 afterEach(() => {
