@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
-import { giveUp, header, openChat } from './chat.ts';
+import type { HallGroupSettings, HallPublicSetting } from '../src/hall/core/records/settings.ts';
+import { header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { samples: ['hall'], controlled: true } });
@@ -193,27 +193,37 @@ test('the switch makes a group a hall for everybody in it, and asks before it en
   await expect(panel(owner).getByRole('button', { name: '麦序基本设置' })).toHaveCount(0);
 });
 
-test('a conflict is told once, and can be left again', async ({ corvale }) => {
+test('what a colleague changes beside it keeps nobody from storing a text, and the same text is asked about', async ({
+  corvale,
+}) => {
   const page = await corvale.open('阿鹿');
   await openSettings(page);
   await toggle(page, '进群提醒').click();
   const welcome = field(page, '进群欢迎词');
   await welcome.fill('欢迎来听歌');
-  const setting = await corvale.request('江晚', 'GET', `hall/groups/${groupNo}/settings/public`);
+  const path = `hall/groups/${groupNo}/settings/public`;
+  const read = async () => (await corvale.request('江晚', 'GET', path)) as HallPublicSetting;
   // The page doesn't hear of it before its own write.
-  await corvale.request('江晚', 'PUT', `hall/groups/${groupNo}/settings/public`, {
-    schema_version: 1,
-    request_id: 'other',
-    base_version: (setting as { version: string }).version,
-    changes: { member_leave_notice_enabled: true },
-  });
+  const change = async (changes: object) => {
+    const { version } = await read();
+    const body = { schema_version: 1, request_id: `c${version}`, base_version: version, changes };
+    await corvale.request('江晚', 'PUT', path, body);
+  };
+  await change({ member_leave_notice_enabled: true });
   await welcome.blur();
-  await expect(page.getByText('已被其他设备更新').first()).toBeVisible();
+  await expect(page.getByText('进群欢迎词已保存')).toBeVisible();
   await expect(toggle(page, '退群提醒')).toBeChecked();
-  await expect(welcome).toHaveValue('欢迎来听歌');
+
+  await welcome.fill('欢迎常来');
+  await change({ welcome_text: '江晚写的' });
+  await welcome.blur();
+  const mark = panel(page).getByText('“进群欢迎词”已被其他设备更新，再次确认将覆盖');
+  await expect(mark).toBeVisible();
+  expect((await read()).welcome_text).toBe('江晚写的');
   await welcome.focus();
   await welcome.blur();
-  await expect.poll(() => writes(corvale, 'settings/public').at(-1)?.status).toBe(200);
+  await expect(mark).toBeHidden();
+  expect((await read()).welcome_text).toBe('欢迎常来');
 });
 
 test('of two managers at one editor the second is told, and the work of the first stays', async ({
@@ -255,10 +265,13 @@ test('of two managers at one editor the second is told, and the work of the firs
         await change(`top-card/types/${type.type_id}`, {
           base_version: top_card.version,
           item_version: type.version,
-          changes: { ...type, name: '江晚写的' },
+          changes: { ...type, name: '江晚写的', valid_days: 21 },
         });
       },
-      stored: ({ top_card }: HallGroupSettings) => top_card.types.map(({ name }) => name).join(),
+      stored: ({ top_card }: HallGroupSettings) =>
+        top_card.types.map(({ name, valid_days }) => `${name} ${valid_days}`).join(),
+      // Nobody has touched that one here.
+      untouched: ' 21',
     },
     {
       opener: '编辑黑麦',
@@ -274,7 +287,7 @@ test('of two managers at one editor the second is told, and the work of the firs
       stored: ({ report }: HallGroupSettings) => report.statistic_types.map(({ name }) => name).join(),
     },
   ];
-  for (const { opener, field: name, colleague, stored } of editors) {
+  for (const { opener, field: name, colleague, stored, untouched = '' } of editors) {
     await panel(page).getByRole('button', { name: opener }).click();
     const dialog = page.getByRole('dialog');
     await dialog.getByRole('textbox', { name }).fill('阿鹿写的');
@@ -283,9 +296,26 @@ test('of two managers at one editor the second is told, and the work of the firs
     await isTold();
     await expect(dialog.getByRole('textbox', { name })).toHaveValue('阿鹿写的');
     expect(stored(await read())).toContain('江晚写的');
-    await dialog.getByRole('button', { name: '取消' }).click();
-    await giveUp(page);
+    await dialog.getByRole('button', { name: '确定' }).click();
     await expect(dialog).toBeHidden();
+    expect(stored(await read())).toContain(`阿鹿写的${untouched}`);
+  }
+
+  // Nobody heard that it was made: it is found in the list, at once or when the line is back.
+  for (const [index, isLineBack] of [true, false].entries()) {
+    await panel(page).getByRole('button', { name: '添加', exact: true }).last().click();
+    const dialog = page.getByRole('dialog');
+    await dialog.getByRole('textbox', { name: '统计名' }).fill(`夜宵${index}`);
+    corvale.control!.next('POST hall/groups', 'lose');
+    if (!isLineBack) corvale.control!.next(/^GET .*settings/, 'cut', 3);
+    await dialog.getByRole('button', { name: '确定' }).click();
+    if (!isLineBack) {
+      await expect(page.getByText('网络连接失败，请稍后重试').first()).toBeVisible();
+      corvale.control!.clear();
+      await page.evaluate(() => window.dispatchEvent(new Event('online')));
+    }
+    await expect(dialog).toBeHidden();
+    await expect(panel(page).getByRole('button', { name: `编辑夜宵${index}` })).toHaveCount(1);
   }
 
   // What was typed into a type that is on its way would go with its dialog.
@@ -366,17 +396,22 @@ test("a colleague's list of task values is never replaced without a word", async
   await expect(values(page)).toHaveValue('5<10');
   expect(writes(corvale, 'settings/queue')).toHaveLength(3);
 
-  // Pressing "back" leaves the field, which stores it: the page stays until that is done.
-  const held = corvale.control!.next('settings/queue', 'hold');
-  await values(page).fill('5<20');
+  // What can't be read isn't thrown away without a question.
+  await values(page).fill('20<10');
   const back = panel(page).getByRole('button', { name: '返回' });
   await back.click();
-  await held.matched;
+  const question = page.getByRole('dialog').filter({ hasText: '放弃已填写的内容' });
+  await question.getByRole('button', { name: '继续编辑' }).click();
+  await expect(question).toBeHidden();
+  await expect(values(page)).toHaveValue('20<10');
+
+  // Pressing "back" leaves the field, which stores it: one is back once that is done.
+  const held = corvale.control!.next('settings/queue', 'hold');
+  await values(page).fill('5<20');
   await back.click();
+  await held.matched;
   await expect(values(page)).toBeVisible();
   held.release();
-  await expect(values(page)).toBeEnabled();
-  await back.click();
   await expect(panel(page).getByText('已设置')).toBeVisible();
 });
 
@@ -479,6 +514,29 @@ test('the announcement above the chat is edited in place, and never stored twice
   await expect(text).toBeHidden();
   await expect(dialog.getByText('明晚八点')).toBeVisible();
   expect(writes(corvale, `groups/${groupNo}`)).toHaveLength(2);
+
+  // Nobody heard that it was stored: it is looked for, at once or with the next press.
+  for (const [words, failures] of [
+    ['后天八点', 0],
+    ['周日八点', 9],
+  ] as const) {
+    await dialog.getByRole('button', { name: '编辑群公告' }).click();
+    await text.fill(words);
+    corvale.control!.next(`PUT groups/${groupNo}`, 'lose');
+    if (failures) corvale.control!.next(`GET channels/${groupNo}`, { fail: 500 }, failures);
+    await dialog.getByRole('button', { name: /保.?存/ }).click();
+    if (failures) {
+      await expect(dialog.getByRole('alert')).toHaveText('网络连接失败，请稍后重试');
+      corvale.control!.clear();
+      await corvale.request('江晚', 'PUT', `groups/${groupNo}`, { name: '晚风' });
+      await expect(page.getByRole('button', { name: '查看群公告' })).toContainText(words);
+      await dialog.getByRole('button', { name: /保.?存/ }).click();
+    }
+    await expect(text).toBeHidden();
+    await expect(dialog.getByText(words)).toBeVisible();
+    const sent = writes(corvale, `groups/${groupNo}`).map(({ body }) => (body as { notice?: string }).notice);
+    expect(sent.filter((notice) => notice === words)).toHaveLength(1);
+  }
 });
 
 test('the keyboard alone runs the settings: it stays at its switch, and comes back from every editor', async ({

@@ -23,7 +23,7 @@ export function defaultHall(group_no: string): Hall {
       publish_start_minute: 0,
       publish_end_minute: 50,
       insert_enabled: true,
-      insert_deadline_minute: 90,
+      insert_deadline_minute: 60,
       insert_type: 'min_task_value',
       task_value: '1.00',
       insert_min_value: '1.00',

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { HallGearSchedule } from '../../src/hall/core/records/reports.ts';
 import type {
@@ -117,18 +118,20 @@ it('grants cards that are still good, and one to whoever comes into a hall for t
   expect((await grant(START + DAY)).status).toBe(200);
 
   const newcomer = await service.login('南栖');
-  const { version } = await get<{ version: string }>(manager, 'settings/public');
-  const changes = { member_join_notice_enabled: true, welcome_text: '欢迎来到{0}晚风' };
-  await post(manager, 'settings/public', { base_version: version, changes }, 'PUT');
-  const enter = () => manager.ask('POST', `groups/${EVENING}/members`, { members: [newcomer.uid] });
-  await enter();
+  const enter = async (changes: object) => {
+    const { version } = await get<{ version: string }>(manager, 'settings/public');
+    await post(manager, 'settings/public', { base_version: version, changes }, 'PUT');
+    await manager.ask('POST', `groups/${EVENING}/members`, { members: [newcomer.uid] });
+    const name = (changes as { welcome_text?: string }).welcome_text ?? '欢迎加入本群';
+    const extra = [
+      { uid: newcomer.uid, name: '南栖' },
+      { uid: '', name },
+    ];
+    await me.message(({ payload }) => isDeepStrictEqual(payload.extra, extra));
+  };
+  await enter({ member_join_notice_enabled: true });
   await newcomer.ask('POST', `groups/${EVENING}/exit`);
-  await enter();
-  const welcome = await me.message(({ payload }) => payload.content === '{0} {1}');
-  expect(welcome.payload.extra).toEqual([
-    { uid: newcomer.uid, name: '南栖' },
-    { uid: '', name: '欢迎来到{0}晚风' },
-  ]);
+  await enter({ welcome_text: '欢迎来到{0}晚风' });
   const { items } = await get<{ items: HallTopCard[] }>(newcomer, 'top-cards/mine');
   expect(items.map(({ top_type_name }) => top_type_name)).toEqual(['新人置顶']);
 });

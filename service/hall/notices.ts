@@ -8,8 +8,9 @@ import { hallOf } from './settings.ts';
 
 export function greet(service: Service, groupNo: string, uid: string): void {
   const { member_join_notice_enabled, welcome_text } = hallOf(service.store, groupNo).public;
-  if (!member_join_notice_enabled || !welcome_text) return;
-  announce(service, groupNo, noticeMessage(service.store, SystemType.addMembers, uid, welcome_text));
+  if (!member_join_notice_enabled) return;
+  const text = welcome_text || '欢迎加入本群';
+  announce(service, groupNo, noticeMessage(service.store, SystemType.addMembers, uid, text));
 }
 
 export function sayGoodbye(service: Service, groupNo: string, uid: string): void {

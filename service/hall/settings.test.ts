@@ -53,6 +53,14 @@ it('members read everything and change nothing, in ordinary groups too', async (
   expect(facts(await outsider.ask('GET', 'hall/groups/g_0/settings'))).toEqual([404, 'GROUP_NOT_FOUND']);
 });
 
+it('sign-up of a new hall can begin at any minute', async () => {
+  const no = 'g_700501';
+  const newOwner = await service.login('白榆');
+  const { version } = (await settings(newOwner, no)).queue;
+  const saved = await queue(newOwner, version, { publish_insert: { publish_start_minute: 59 } }, no);
+  expect(saved.status).toBe(200);
+});
+
 it('merges one field of one group of rules, and refuses a stale version', async () => {
   const before = (await settings(owner)).queue;
   const saved = await queue(owner, before.version, { repair_queue: { normal_cancel_minute: 20 } });

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { shownType } from '../../files/fileTypes.ts';
+import { SYSTEM_UID } from '../../im/Events.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
@@ -41,7 +42,11 @@ export const files: Routes = (api, { store, files }) => {
   type WithID = { Params: { id: string } };
   api.get<WithID>('/users/:id/avatar', open, (request, reply) => {
     const { id } = request.params;
-    return sendAvatar(request, reply, store.users.get(id)?.avatar || drawing('people', 14, id));
+    return sendAvatar(
+      request,
+      reply,
+      store.users.get(id)?.avatar || ownDrawings[id] || drawing('people', 14, id),
+    );
   });
   api.get<WithID>('/groups/:id/avatar', open, (request, reply) => {
     const { id } = request.params;
@@ -87,6 +92,12 @@ function encoded(name: string): string {
   const short = [...name].slice(0, 200).join('');
   return encodeURIComponent(short).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
 }
+
+/** Nobody takes these for people. */
+const ownDrawings: Record<string, string> = {
+  [SYSTEM_UID]: 'seed/people/notices.svg',
+  fileHelper: 'seed/people/files.svg',
+};
 
 /** One of the numbered drawings, always the same for the same id. */
 function drawing(folder: 'people' | 'groups', count: number, id: string): string {

@@ -3,6 +3,7 @@ import { installGroupChannelInfoProviderFence } from '../../base/Service/GroupCh
 import { ZRApp } from '../../base/Service/ZRApp';
 import { im } from '../../im';
 import type { Channel, ChannelInfo } from '../../im/Channel';
+import { HallApiError } from './api/HallApiError';
 
 export interface GroupNotice {
   notice: string;
@@ -93,7 +94,15 @@ export async function saveGroupNotice(
   if (refusal) throw new Error(refusal);
   const current = options.getCurrentInfo?.() ?? im.channelManager.getChannelInfo(channel);
   if (!parseGroupNotice(current).canEdit) throw new Error('当前账号无权编辑群公告');
-  await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.notice, text);
+  try {
+    await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.notice, text);
+  } catch (failure) {
+    // It may be stored all the same. Saved again, it would be announced to the whole group a second time.
+    if (!HallApiError.from(failure).isOutcomeOpen) throw failure;
+    const info = await refreshGroupChannelInfo(channel, counts).catch(() => undefined);
+    if (parseGroupNotice(info).notice !== text) throw failure;
+    return { info, stale: false, refreshFailed: false };
+  }
   if (!counts()) return stale;
   try {
     const info = await refreshGroupChannelInfo(channel, counts);

@@ -20,7 +20,7 @@ import {
 } from './kit/rules';
 import { insertionChanges, publishBounds } from './queue/publishBounds';
 import { isStatisticDraftValid, isStatisticNameTaken, statisticTypeDraft } from './reports/statistics';
-import { parseTaskAssignment, taskPresets } from './tasks/taskAssignment';
+import { parseTaskAssignment, taskPresets, withLineBreaks } from './tasks/taskAssignment';
 import { isUsableTopCardSkin, resolveTopCardSkinUrl } from './topCards/skins';
 import { isNewcomerTopCardType } from './topCards/topCardTypes';
 
@@ -34,9 +34,10 @@ describe('times of signing up', () => {
     insert_deadline_minute: deadline,
   });
   it.each([
-    [times(48, 12, false, 30), [59, 60, 13, 71]],
-    [times(48, 12, true, 30), [59, 29, 13, 71]],
-    [times(59, 12, false, 30), [59, 59, 13, 60]],
+    [times(48, 12, false, 30), [59, '', 60, 13, 71]],
+    [times(48, 12, true, 30), [59, '', 29, 13, 71]],
+    [times(59, 12, false, 30), [59, '', 59, 13, 60]],
+    [times(0, 50, true, 90), [29, '，或先缩短插队截止时长', 60, 51, 119]],
   ])('%o leave %o', (rules, bounds) => {
     expect(Object.values(publishBounds(rules))).toEqual(bounds);
   });
@@ -57,7 +58,7 @@ describe('a list of task values', () => {
     ['1<2<3', ['1.00', '2.00', '3.00']],
     ['1，2、3 5', ['1.00', '2.00', '3.00', '5.00']],
     ['  ', []],
-    [taskPresets[2].text, expect.objectContaining({ length: 500 })],
+    [withLineBreaks(taskPresets[2].text), expect.objectContaining({ length: 500 })],
   ])('reads "%s"', (text, values) => {
     const { assignment, error } = parseTaskAssignment(text, limits);
     expect(error).toBe('');

@@ -4,7 +4,7 @@ import { ZRApp } from '../../../base/Service/ZRApp';
 import { im } from '../../../im';
 import { Channel, type ChannelInfo } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
-import { hallErrorText } from '../../core/api/HallApiError';
+import { hallRequestErrorText } from '../../core/api/HallApiError';
 import {
   parseGroupNotice,
   refreshGroupChannelInfo,
@@ -97,6 +97,10 @@ export function useGroupNotice(groupNo: string) {
       return;
     }
     const { notice } = parseGroupNotice(info);
+    if (notice === draft) {
+      stopEditing();
+      return;
+    }
     if (notice !== began.current) {
       began.current = notice;
       setError('群公告已被其他成员更新，再次保存将覆盖');
@@ -115,7 +119,7 @@ export function useGroupNotice(groupNo: string) {
           setWarning('');
         }
       } catch (failure) {
-        if (isAsked()) setError(hallErrorText(failure));
+        if (isAsked()) setError(hallRequestErrorText(failure));
       }
     });
   };

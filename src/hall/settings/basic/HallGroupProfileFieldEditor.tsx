@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { SubscriberStatus } from '../../../base/Service/Const';
 import { ChannelField } from '../../../base/Service/DataSource/DataSource';
 import type { RouteContext } from '../../../base/Service/Route';
 import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
 import { ZRApp } from '../../../base/Service/ZRApp';
-import { hallErrorText } from '../../core/api/HallApiError';
+import { hallRequestErrorText } from '../../core/api/HallApiError';
 import {
   parseGroupNotice,
   refreshGroupChannelInfo,
@@ -25,6 +25,8 @@ const kinds = {
   remark: { label: '群聊备注', maxLength: 15 },
   nickname: { label: '我在本群的昵称', maxLength: 10 },
 };
+
+const HALF_A_LINE_PX = 11;
 
 export interface HallGroupProfileFieldEditorProps {
   /** Of the settings page: its data is corrected at once after a write. */
@@ -52,11 +54,20 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   const mounted = useRef(true);
   const areaRef = useRef<HTMLTextAreaElement>(null);
   useGrowingHeight(areaRef, draft, focused);
+  /** Only its first line is in sight. */
+  const [hasMore, setHasMore] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the element's height follows the text in it
+  useLayoutEffect(() => {
+    const area = areaRef.current;
+    setHasMore(!focused && area !== null && area.scrollHeight > area.clientHeight + HALF_A_LINE_PX);
+  }, [draft, focused]);
 
   const [shownValue, setShownValue] = useState(value);
   if (shownValue !== value) {
     setShownValue(value);
     if ((!focused || draft === shownValue) && !saving && !unsaved) setDraft(value);
+    // The answer got lost, but it was stored.
+    if (draft === value) setUnsaved('');
   }
   useEffect(() => {
     known.current = value;
@@ -123,7 +134,7 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
         // A long text is kept for another try.
         if (kind === 'notice') setUnsaved(`${label}尚未保存`);
         else reset();
-        toast.error(hallErrorText(failure));
+        toast.error(hallRequestErrorText(failure));
       }
     });
   };
@@ -218,7 +229,14 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
     <div className="zr-hall-profile-line">
       <span>{label}</span>
       {kind === 'notice' ? (
-        <HallTextArea {...field} inputRef={areaRef} rows={1} />
+        <>
+          <HallTextArea {...field} inputRef={areaRef} rows={1} />
+          {hasMore && (
+            <span className="zr-hall-profile-more" aria-hidden="true">
+              …
+            </span>
+          )}
+        </>
       ) : (
         <HallTextInput {...field} maxLength={maxLength} />
       )}

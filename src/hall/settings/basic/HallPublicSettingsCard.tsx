@@ -24,7 +24,7 @@ const cards = [
   {
     heading: '进群设置',
     toggle: { field: 'member_join_notice_enabled', title: '进群提醒' },
-    text: { field: 'welcome_text', title: '进群欢迎词', fallback: '' },
+    text: { field: 'welcome_text', title: '进群欢迎词', fallback: '欢迎加入本群' },
   },
   {
     heading: '退群设置',
@@ -62,7 +62,7 @@ export function HallPublicSettingsCard(props: HallPublicSettingsCardProps) {
         {value[toggle.field] && isHallFieldVisible(options, { public: value }, `public.${text.field}`) && (
           <HallInlineTextField
             title={text.title}
-            value={value[text.field] ?? text.fallback}
+            value={value[text.field] || text.fallback}
             placeholder={`请输入${text.title}`}
             concurrencyToken={value.version}
             minLength={Math.max(1, range?.min_length ?? 1)}

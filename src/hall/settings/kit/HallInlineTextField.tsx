@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
-import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
 import { HallTextArea } from '../../core/views/HallTextFields';
+import { isConflict, saveErrorText, useAfterConflict } from './conflicts';
 import { SmallLoader } from './rows';
 import { useGrowingHeight } from './useGrowingHeight';
 import './hallInlineTextField.css';
@@ -22,8 +22,8 @@ interface Edit {
   /** What was there, and its version, when the edit began. */
   baseline: string;
   token: string;
-  /** The service has refused it, since something had changed. */
-  refused?: boolean;
+  /** Why it isn't stored, though the field was left. */
+  unsaved?: string;
 }
 
 /** A text that is stored when it is left. */
@@ -57,16 +57,22 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
     };
   }, []);
 
+  const rebase = useAfterConflict(() =>
+    setEdit((held) => held && { ...held, baseline, token: concurrencyToken }),
+  );
+
   const begin = (): Edit => edit ?? { text: baseline, baseline, token: concurrencyToken };
   const commit = async (next: string) => {
     if (disabled || saving) return;
     const current = begin();
     if (next === baseline || next === current.baseline) return setEdit(undefined);
     const refusal = refusalOf(title, next, minLength, maxLength);
-    if (refusal) return toast.warning(refusal);
-    // Another field of the same record had changed: this one is still as the user saw it, so it may be stored.
-    const token = current.refused && baseline === current.baseline ? concurrencyToken : current.token;
-    setEdit({ ...current, text: next, token });
+    if (refusal) {
+      setEdit({ ...current, text: next, unsaved: `${refusal}，尚未保存` });
+      return toast.warning(refusal);
+    }
+    const { token } = current;
+    setEdit({ ...current, text: next });
     setSaving(true);
     try {
       await onSave(next, token);
@@ -76,8 +82,11 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
       toast.success(`${title}已保存`);
     } catch (failure) {
       if (!mounted.current) return;
-      setEdit({ ...current, text: next, token, refused: HallApiError.from(failure).status === 409 });
-      toast.error(hallErrorText(failure));
+      const told = saveErrorText(failure, title, true);
+      const unsaved = isConflict(failure) ? `${told}，按 Esc 可改用新内容` : `${title}尚未保存`;
+      setEdit({ ...current, text: next, unsaved });
+      if (isConflict(failure)) rebase();
+      toast.error(told);
     } finally {
       if (mounted.current) setSaving(false);
     }
@@ -104,6 +113,11 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
         onCommit={commit}
         onReset={() => setEdit(undefined)}
       />
+      {edit?.unsaved && (
+        <p className="zr-hall-inline-text-unsaved" role="status">
+          {edit.unsaved}
+        </p>
+      )}
     </div>
   );
 }

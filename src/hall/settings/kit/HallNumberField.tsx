@@ -11,6 +11,8 @@ export interface HallNumberFieldProps extends Omit<HallSettingRowProps, 'childre
   min: number;
   max: number;
   step?: number;
+  /** What else would help a number that lies outside. */
+  rangeHint?: string;
   /** Decimals; without them the number is whole, and stored while one types. */
   precision?: number;
   disabled?: boolean;
@@ -30,7 +32,7 @@ const PAUSE_MS = 400;
 
 /** An edit begins with the first key: until then the field follows its owner, and leaving it writes nothing. */
 export function HallNumberField(props: HallNumberFieldProps) {
-  const { value, inputLabel, prefix, suffix, min, max, step = 1, precision = 0 } = props;
+  const { value, inputLabel, prefix, suffix, min, max, step = 1, rangeHint = '', precision = 0 } = props;
   const { disabled = false, loading = false, concurrencyToken, onCommit, error, ...row } = props;
   const [edit, setEdit] = useState<Edit>();
   const [ownError, setOwnError] = useState('');
@@ -46,7 +48,7 @@ export function HallNumberField(props: HallNumberFieldProps) {
       // It may be on its way to a longer number.
       if (!leaving) return;
       const sort = isDecimal ? `、最多 ${precision} 位小数的数值` : '的整数';
-      if (typed.text.trim()) setOwnError(`请输入 ${min} 到 ${max} 之间${sort}`);
+      if (typed.text.trim()) setOwnError(`请输入 ${min} 到 ${max} 之间${sort}${rangeHint}`);
       return setEdit(undefined);
     }
     const number = Number(next);

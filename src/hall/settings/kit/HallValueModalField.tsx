@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { clearMark } from '../../../base/Components/Look/clearMark';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { useLeave } from '../../../base/Service/unsent';
+import { isConflict, useAfterConflict } from './conflicts';
 import { HallSettingRow, type HallSettingRowProps } from './rows';
 import { SettingsDialog } from './SettingsDialog';
 import './hallValueModalField.css';
@@ -26,6 +27,7 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
   const [saving, setSaving] = useState(false);
   const text = edit?.text ?? value;
   const leave = useLeave(text !== value, () => setEdit(undefined));
+  const rebase = useAfterConflict(() => setEdit((held) => held && { ...held, token: concurrencyToken }));
 
   const save = async () => {
     if (!edit) return;
@@ -33,8 +35,9 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
     try {
       await onSave(edit.text, edit.token);
       setEdit(undefined);
-    } catch {
-      // The owner has said why; the text stays for another try.
+    } catch (failure) {
+      // The owner has said why; the text stays for another try, which replaces what somebody else has written.
+      if (isConflict(failure)) rebase();
     }
     setSaving(false);
   };

@@ -12,8 +12,7 @@ export function SettingsList({ empty, children }: { empty: string; children: Rea
 
 export interface SettingsListItemProps {
   name: string;
-  /** Of a type that is switched off. */
-  dimmed?: boolean;
+  isOff?: boolean;
   tag?: string;
   facts: string;
   value?: string;
@@ -21,12 +20,13 @@ export interface SettingsListItemProps {
   children?: ReactNode;
 }
 
-export function SettingsListItem({ name, dimmed, tag, facts, value, children }: SettingsListItemProps) {
+export function SettingsListItem({ name, isOff, tag, facts, value, children }: SettingsListItemProps) {
   return (
-    <li className={`zr-hall-settings-item${dimmed ? ' is-dimmed' : ''}`}>
+    <li className={`zr-hall-settings-item${isOff ? ' is-off' : ''}`}>
       <span className="zr-hall-settings-item-text">
         <span>
           <strong title={name}>{name}</strong>
+          {isOff && <strong className="zr-hall-settings-item-off">（已停用）</strong>}
           {tag && <em>{tag}</em>}
         </span>
         <small>{facts}</small>

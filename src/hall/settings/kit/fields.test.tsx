@@ -148,39 +148,49 @@ describe('a number', () => {
   });
 });
 
-describe('a text', () => {
-  const tokens: string[] = [];
-  const conflict = vi.fn((_text: string, token: string) => {
-    tokens.push(token);
-    return Promise.reject(new HallApiError(409, 'X', '冲突'));
-  });
+describe('a text that could not be stored', () => {
+  const onSave = vi.fn(async (_text: string, _token: string) => {});
   const text = (value: string, token: string) => (
     <HallInlineTextField
       title="欢迎词"
       minLength={1}
       maxLength={20}
-      {...{ value }}
+      {...{ value, onSave }}
       concurrencyToken={token}
-      onSave={conflict}
     />
   );
-  const refusedOnce = async (valueAfter: string) => {
-    tokens.length = 0;
+  const mark = () => document.querySelector('[role="status"]')?.textContent;
+  beforeEach(() => {
+    onSave.mockClear();
     draw(text('旧', 'v1'));
     focus();
     type('新');
+  });
+
+  it('since somebody else has changed it says so, and is stored when it is left once more', async () => {
+    onSave.mockImplementationOnce(async () => {
+      root.render(text('别人写的', 'v2'));
+      throw new HallApiError(409, 'X', '冲突');
+    });
     await leave();
-    draw(text(valueAfter, 'v2'));
     expect(field().value).toBe('新');
+    expect(mark()).toBe('“欢迎词”已被其他设备更新，再次确认将覆盖，按 Esc 可改用新内容');
     focus();
     await leave();
-    return tokens;
-  };
-
-  it('refused since something else had changed is based on the newer version the next time', async () => {
-    expect(await refusedOnce('旧')).toEqual(['v1', 'v2']);
+    expect(onSave.mock.calls).toEqual([
+      ['新', 'v1'],
+      ['新', 'v2'],
+    ]);
+    expect(mark()).toBeUndefined();
   });
-  it('that somebody else has changed as well is never written over', async () => {
-    expect(await refusedOnce('别人写的')).toEqual(['v1', 'v1']);
+
+  it('stays, and says that it is not stored', async () => {
+    onSave.mockRejectedValueOnce(new HallApiError(400, 'X', '不行'));
+    await leave();
+    expect([field().value, mark()]).toEqual(['新', '欢迎词尚未保存']);
+    focus();
+    type('');
+    await leave();
+    expect(mark()).toBe('欢迎词不能为空，尚未保存');
   });
 });

@@ -36,6 +36,11 @@ export function HallSettingRow(props: HallSettingRowProps) {
   );
 }
 
+/** What is to be said about several rows. */
+export function HallSettingNote({ children }: { children: string }) {
+  return <p className="zr-hall-setting-note">{children}</p>;
+}
+
 export interface HallSwitchRowProps extends Omit<HallSettingRowProps, 'accent' | 'children'> {
   checked: boolean;
   accentWhenChecked?: boolean;

@@ -64,7 +64,14 @@ export function HallOtherRulesPanel(props: QueuePanelProps<'other'>) {
           disabled={!editable}
           loading={saving('other.reminder')}
           concurrencyToken={value.version}
-          onSave={(text, token) => onUpdate('other.reminder', { report_reminder_text: text }, true, token)}
+          onSave={(text, token) =>
+            onUpdate(
+              { key: 'other.reminder', title: '离场提醒词', typedStays: true },
+              { report_reminder_text: text },
+              true,
+              token,
+            )
+          }
         />
       )}
       {toggle('离场超时自动取排', 'report_auto_cancel_enabled', 'other.auto_cancel', depends)}

@@ -23,7 +23,7 @@ export function HallPublishInsertRulesPanel(
   const { context, value, expected, options, editable, saving, onUpdate } = props;
   const rules = value.publish_insert;
   const { toggle, whole, value: decimal, isHidden } = queueRows('publish_insert', props);
-  const { startMax, durationMax, deadlineMin, deadlineMax } = publishBounds(expected);
+  const { startMax, startHint, durationMax, deadlineMin, deadlineMax } = publishBounds(expected);
   const { minute } = options.numbers;
   const offered = options.enums.insert_type.filter((type) => type !== 'none');
   return (
@@ -36,7 +36,14 @@ export function HallPublishInsertRulesPanel(
         editable={editable}
         loading={saving('publish.task_assignment')}
         concurrencyToken={value.version}
-        onSave={(list, token) => onUpdate('publish.task_assignment', { task_assignment: list }, true, token)}
+        onSave={(list, token) =>
+          onUpdate(
+            { key: 'publish.task_assignment', title: '任务分值配置', typedStays: true },
+            { task_assignment: list },
+            true,
+            token,
+          )
+        }
       />
       {toggle('发麦序@所有人', 'mention_all_on_publish', 'publish.mention_all', {
         description: '开启后，实际排麦开放时发送“@所有人”通知；不发布完整麦序列表',
@@ -46,7 +53,10 @@ export function HallPublishInsertRulesPanel(
         'publish_start_minute',
         'publish.start',
         { ...minute, min: 0, max: startMax },
-        { description: '填写目标小时前一小时的开放分钟；例如 13 点档填 48 分，会在 12:48 开放报名' },
+        {
+          rangeHint: startHint,
+          description: '填写目标小时前一小时的开放分钟；例如 13 点档填 48 分，会在 12:48 开放报名',
+        },
       )}
       {whole(
         '报名持续时长',
@@ -82,7 +92,7 @@ export function HallPublishInsertRulesPanel(
         loading={saving('publish.insert_type')}
         onChange={(next) => {
           const type = offered.find((other) => other === next);
-          if (type) void onUpdate('publish.insert_type', { insert_type: type });
+          if (type) void onUpdate({ key: 'publish.insert_type', title: '插队类型' }, { insert_type: type });
         }}
       />
       {decimal('任务值', 'task_value', 'publish.task_value')}

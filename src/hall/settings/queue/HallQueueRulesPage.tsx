@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import type { RouteContext } from '../../../base/Service/Route';
 import { onlyText } from '../../../base/Utils/jsonValues';
-import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
+import { HallApiError } from '../../core/api/HallApiError';
 import { HallErrorCode, type Version } from '../../core/records/common';
 import type {
   HallQueueChanges,
@@ -10,12 +10,13 @@ import type {
   HallQueueSettings,
   HallSettingsOptions,
 } from '../../core/records/settings';
+import { saveErrorText } from '../kit/conflicts';
 import { HallSubAccordion } from '../kit/HallAccordion';
 import { HallNavigationRow } from '../kit/rows';
 import { HallOtherRulesPanel } from './HallOtherRulesPanel';
 import { HallPublishInsertRulesPanel } from './HallPublishInsertRulesPanel';
 import { HallRepairRulesPanel } from './HallRepairRulesPanel';
-import type { QueuePanelProps } from './panel';
+import type { QueuePanelProps, QueueRow } from './panel';
 
 export interface HallQueueRulesPageProps {
   context: RouteContext;
@@ -49,13 +50,13 @@ export function HallQueueRulesPage(props: HallQueueRulesPageProps) {
     options,
     editable,
     saving: (key) => writes.some((write) => write.key === key),
-    onUpdate: async (key, changes, rethrow = false, version = value.version) => {
-      const write = { key, changes: { [group]: changes } };
+    onUpdate: async (row, changes, rethrow = false, version = value.version) => {
+      const write = { key: row.key, changes: { [group]: changes } };
       setWrites((others) => [...others, write]);
       try {
         await onUpdate(write.changes, version);
       } catch (failure) {
-        toast.error(refusalText(failure));
+        toast.error(refusalText(failure, row));
         if (rethrow) throw failure;
       } finally {
         setWrites((all) => all.filter((other) => other !== write));
@@ -86,8 +87,8 @@ export function HallQueueRulesPage(props: HallQueueRulesPageProps) {
 }
 
 /** The service may say what exactly is wrong with a value. */
-function refusalText(failure: unknown): string {
+function refusalText(failure: unknown, { title, typedStays = false }: QueueRow): string {
   const { code, details } = HallApiError.from(failure);
   const reason = code === HallErrorCode.validationFailed ? onlyText(details?.reason) : '';
-  return reason || hallErrorText(failure);
+  return reason || saveErrorText(failure, title, typedStays);
 }

@@ -19,11 +19,19 @@ export interface QueuePanelProps<Group extends HallQueueRuleGroup> {
   saving: (key: string) => boolean;
   /** Writes fields of the panel's group. Only with `rethrow` does the caller learn of a failure, too. */
   onUpdate: (
-    key: string,
+    row: QueueRow,
     changes: Partial<HallQueueSettings[Group]>,
     rethrow?: boolean,
     version?: Version,
   ) => Promise<void>;
+}
+
+/** What a write is called: for its row, and for the user. */
+export interface QueueRow {
+  key: string;
+  title: string;
+  /** A text that stays where it was typed when it can't be stored. */
+  typedStays?: boolean;
 }
 
 type FieldOf<Rules, Kind> = { [Key in keyof Rules]: Rules[Key] extends Kind ? Key : never }[keyof Rules] &
@@ -38,6 +46,7 @@ interface RowOptions {
 interface NumberRowOptions extends RowOptions {
   prefix?: string;
   inputLabel?: string;
+  rangeHint?: string;
 }
 
 /** The rows of one group of rules. Each stores its own field at once. */
@@ -70,7 +79,7 @@ export function queueRows<Group extends HallQueueRuleGroup>(group: Group, props:
         title={title}
         checked={rules[field] === true}
         accentWhenChecked={row.accented}
-        onChange={(on) => void onUpdate(key, row.changes?.(on) ?? changesOf(field, on))}
+        onChange={(on) => void onUpdate({ key, title }, row.changes?.(on) ?? changesOf(field, on))}
       />
     ),
 
@@ -79,19 +88,19 @@ export function queueRows<Group extends HallQueueRuleGroup>(group: Group, props:
       field: FieldOf<Rules, number>,
       key: string,
       range: HallNumberRange & { unit?: string },
-      { prefix, inputLabel, ...row }: NumberRowOptions = {},
+      { prefix, inputLabel, rangeHint, ...row }: NumberRowOptions = {},
     ) => (
       <HallNumberField
         key={key}
         {...common(key, field, row)}
-        {...{ title, prefix, inputLabel }}
+        {...{ title, prefix, inputLabel, rangeHint }}
         value={rules[field] as number}
         min={range.min}
         max={range.max}
         step={range.step}
         suffix={statisticUnitLabel(range.unit)}
         concurrencyToken={value.version}
-        onCommit={(text, token) => onUpdate(key, changesOf(field, Number(text)), true, token)}
+        onCommit={(text, token) => onUpdate({ key, title }, changesOf(field, Number(text)), true, token)}
       />
     ),
 
@@ -113,7 +122,9 @@ export function queueRows<Group extends HallQueueRuleGroup>(group: Group, props:
           step={Number(step)}
           precision={2}
           concurrencyToken={value.version}
-          onCommit={(text, token) => onUpdate(key, changesOf(field, formatTwoDecimals(text)), true, token)}
+          onCommit={(text, token) =>
+            onUpdate({ key, title }, changesOf(field, formatTwoDecimals(text)), true, token)
+          }
         />
       );
     },

@@ -12,8 +12,11 @@ type Times = Pick<
 export function publishBounds(rules: Times) {
   const { publish_start_minute: start, publish_end_minute: duration } = rules;
   const { insert_enabled: inserts, insert_deadline_minute: deadline } = rules;
+  const startMax = Math.max(0, Math.min(59, 118 - duration, inserts ? 119 - deadline : 59));
   return {
-    startMax: Math.max(0, Math.min(59, 118 - duration, inserts ? 119 - deadline : 59)),
+    startMax,
+    /** How one gets a later start than that. */
+    startHint: startMax < Math.min(59, 118 - duration) ? '，或先缩短插队截止时长' : '',
     durationMax: Math.max(1, Math.min(60, 118 - start, inserts ? deadline - 1 : 60)),
     deadlineMin: duration + 1,
     deadlineMax: Math.max(1, 119 - start),

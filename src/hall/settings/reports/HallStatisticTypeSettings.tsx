@@ -4,7 +4,6 @@ import { dialog } from '../../../base/Components/Look/dialog';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
-import { hallErrorText } from '../../core/api/HallApiError';
 import type { Version } from '../../core/records/common';
 import type {
   HallReportSettings,
@@ -13,6 +12,7 @@ import type {
   HallStatisticTypeFields,
 } from '../../core/records/settings';
 import { isStatisticTypeEnabled, isSystemStatisticType, sortBySortOrder } from '../../core/statisticTypes';
+import { isConflict, rebased, saveErrorText, useAfterConflict, useFoundLater } from '../kit/conflicts';
 import { HallInlineActionRow, HallItemActionButton, HallSettingRow } from '../kit/rows';
 import { SettingsDialog } from '../kit/SettingsDialog';
 import { SettingsList, SettingsListItem } from '../kit/SettingsList';
@@ -60,18 +60,19 @@ export function HallStatisticTypeSettings(props: HallStatisticTypeSettingsProps)
   const types = Array.isArray(value.statistic_types) ? value.statistic_types : [];
   const own = types.filter((type) => !isSystemStatisticType(type));
 
-  const run = async (key: string, work: () => Promise<unknown>, done?: string) => {
+  const run = async (name: string, key: string, work: () => Promise<unknown>, done?: string) => {
     setBusy((keys) => [...keys, key]);
     try {
       await work();
       if (done) toast.success(done);
     } catch (failure) {
-      toast.error(hallErrorText(failure));
+      toast.error(saveErrorText(failure, name, false));
     }
     setBusy((keys) => keys.filter((other) => other !== key));
   };
   const restore = ({ type_id, name, version }: HallStatisticType) =>
     run(
+      name,
       `restore:${type_id}`,
       () => onUpdate(type_id, { enabled: true }, value.version, version),
       `已恢复“${name}”`,
@@ -82,7 +83,7 @@ export function HallStatisticTypeSettings(props: HallStatisticTypeSettingsProps)
       content: `确认删除“${name}”吗？已有历史统计不会物理删除。`,
       okText: '确认',
       danger: true,
-      onOk: () => run(`delete:${type_id}`, () => onDelete(type_id, value.version, version)),
+      onOk: () => run(name, `delete:${type_id}`, () => onDelete(type_id, value.version, version)),
     });
 
   return (
@@ -100,8 +101,8 @@ export function HallStatisticTypeSettings(props: HallStatisticTypeSettingsProps)
           return (
             <SettingsListItem
               key={type_id}
-              name={`${name}${isDisabled ? '（已停用）' : ''}`}
-              dimmed={isDisabled}
+              name={name}
+              isOff={isDisabled}
               tag={!isSystem && type.collect_screenshot ? '收集截图' : undefined}
               facts={statisticFacts(type)}
             >
@@ -155,26 +156,36 @@ interface EditorProps extends HallStatisticTypeSettingsProps, Opened {
 }
 
 function StatisticTypeEditor(props: EditorProps) {
-  const { type, baseVersion, types, options, canEdit, onCreate, onUpdate, onClose } = props;
+  const { value, types, options, canEdit, onCreate, onUpdate, onClose } = props;
+  const [{ type, baseVersion }, setOpened] = useState<Opened>(props);
   const [draft, setDraft] = useState(() => statisticTypeDraft(type));
   const [saving, setSaving] = useState(false);
   const leave = useLeave(useChanged(draft), onClose);
+  const rebase = useAfterConflict(() => {
+    const now = types.find(({ type_id }) => type_id === type?.type_id);
+    setOpened({ type: now ?? type, baseVersion: value.version });
+    if (now) setDraft((held) => rebased(held, statisticTypeDraft(type), statisticTypeDraft(now)));
+  });
   const change = (fields: Partial<HallStatisticTypeFields>) => setDraft({ ...draft, ...fields });
   const isTaken = !saving && isStatisticNameTaken(draft.name, types, type);
   const { max_length } = options.text.statistic_type_name;
   const fixedUnit = type?.business_unit;
   const isKnownUnit = STATISTIC_BUSINESS_UNITS.some(({ unit }) => unit === fixedUnit);
 
+  const changes = { ...draft, name: draft.name.trim() };
+  const noteUnheard = useFoundLater(type ? undefined : changes, types, onClose);
+
   const save = async () => {
     setSaving(true);
-    const changes = { ...draft, name: draft.name.trim() };
     try {
       await (type
         ? onUpdate(type.type_id, changes, baseVersion, type.version)
         : onCreate(changes, baseVersion));
       onClose();
     } catch (failure) {
-      toast.error(hallErrorText(failure));
+      toast.error(saveErrorText(failure, type?.name ?? changes.name, true));
+      if (isConflict(failure)) rebase();
+      noteUnheard(failure);
       setSaving(false);
     }
   };

@@ -1,11 +1,12 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
+import { useLeave } from '../../../base/Service/unsent';
 import { keepFocus } from '../../../base/Utils/keepFocus';
-import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
 import type { Version } from '../../core/records/common';
 import type { HallSettingsOptions } from '../../core/records/settings';
 import { HallTextArea } from '../../core/views/HallTextFields';
-import { parseTaskAssignment, type TaskAssignment, taskPresets } from './taskAssignment';
+import { isConflict } from '../kit/conflicts';
+import { parseTaskAssignment, type TaskAssignment, taskPresets, withLineBreaks } from './taskAssignment';
 import './taskValueList.css';
 
 export interface HallTaskValueListEditorProps {
@@ -16,24 +17,41 @@ export interface HallTaskValueListEditorProps {
   editable: boolean;
   externalLoading: boolean;
   getToken: () => Version;
-  onSavingChange: (saving: boolean) => void;
+  /** Gets the function that says whether one may go back now. */
+  canLeave: RefObject<() => boolean>;
+  /** Goes back. */
+  onLeave: () => void;
   onSave: (list: TaskAssignment, token: Version) => Promise<unknown>;
 }
 
-/** The list of task values as a text, stored when it is left. */
+/** The list of task values as a text, stored when it is left: going back waits for that. */
 export function HallTaskValueListEditor(props: HallTaskValueListEditorProps) {
-  const { initialText, initialToken, options, editable, externalLoading, onSavingChange } = props;
+  const { initialText, initialToken, options, editable, externalLoading, canLeave, onLeave } = props;
   const id = useId();
-  const [text, setText] = useState(initialText);
+  const [text, setText] = useState(() => withLineBreaks(initialText));
   const [saving, setSaving] = useState(false);
-  const stored = useRef(initialText.trim());
+  const stored = useRef(text.trim());
   // Of the list that the user has seen: a newer one of somebody else is never replaced without a word.
   const token = useRef(initialToken);
   const running = useRef(false);
   const { error } = parseTaskAssignment(text, options);
   const disabled = !editable || externalLoading || saving;
-  const tellSaving = useRef(onSavingChange);
-  useEffect(() => () => tellSaving.current(false), []);
+  /** Somebody has pressed "back" while it is saved, or may go since nothing keeps them any more. */
+  const leaving = useRef<'waits' | 'goes'>(undefined);
+  const goBack = () => {
+    leaving.current = 'goes';
+    onLeave();
+  };
+  const isChanged = text.trim() !== stored.current;
+  const askToLeave = useLeave(isChanged, goBack);
+  useEffect(() => {
+    canLeave.current = () => {
+      if (leaving.current === 'goes') return true;
+      if (running.current) leaving.current = 'waits';
+      else askToLeave();
+      return false;
+    };
+  });
 
   const save = async (next: string) => {
     if (!editable || externalLoading || running.current) return;
@@ -45,18 +63,17 @@ export function HallTaskValueListEditor(props: HallTaskValueListEditorProps) {
     if (next.trim() === stored.current) return;
     running.current = true;
     setSaving(true);
-    onSavingChange(true);
     try {
       await props.onSave(parsed.assignment, token.current);
       stored.current = next.trim();
+      if (leaving.current) goBack();
     } catch (failure) {
-      toast.error(hallErrorText(failure));
-      // Whoever saves again after a conflict has been told of it, and means it.
-      if (HallApiError.from(failure).status === 409) token.current = props.getToken();
+      // The owner has said why. Whoever saves again after a conflict has been told of it, and means it.
+      if (isConflict(failure)) token.current = props.getToken();
+      leaving.current = undefined;
     }
     running.current = false;
     setSaving(false);
-    onSavingChange(false);
   };
 
   return (
@@ -89,8 +106,9 @@ export function HallTaskValueListEditor(props: HallTaskValueListEditorProps) {
           disabled={disabled}
           onMouseDown={keepFocus}
           onClick={() => {
-            setText(preset.text);
-            void save(preset.text);
+            const next = withLineBreaks(preset.text);
+            setText(next);
+            void save(next);
           }}
         >
           {preset.caption}

@@ -19,14 +19,13 @@ export interface HallTaskValueListEntryProps {
 /** Leads to the list of task values. */
 export function HallTaskValueListEntry(props: HallTaskValueListEntryProps) {
   const { context, value, options, editable, loading, concurrencyToken } = props;
-  const saving = useRef(false);
+  const canLeave = useRef(() => true);
   // The page that is pushed keeps the properties of its first drawing; these it asks for when it saves.
   const latest = useRef(props);
   useEffect(() => {
     latest.current = props;
   });
   const open = () => {
-    if (saving.current) return;
     context.push(
       <HallTaskValueListEditor
         initialText={taskAssignmentText(value)}
@@ -35,12 +34,11 @@ export function HallTaskValueListEntry(props: HallTaskValueListEntryProps) {
         editable={editable}
         externalLoading={loading}
         getToken={() => latest.current.concurrencyToken}
-        onSavingChange={(busy) => {
-          saving.current = busy;
-        }}
+        canLeave={canLeave}
+        onLeave={() => context.pop()}
         onSave={(list, token) => latest.current.onSave(list, token)}
       />,
-      new RouteContextConfig({ title: '任务设置', canPop: () => !saving.current }),
+      new RouteContextConfig({ title: '任务设置', canPop: () => canLeave.current() }),
     );
   };
   return (

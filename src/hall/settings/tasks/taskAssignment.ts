@@ -14,6 +14,9 @@ export function taskAssignmentText({ items }: TaskAssignment): string {
     .join('<');
 }
 
+/** Where a line may end: after a value, and not inside it. Nobody sees it. */
+export const withLineBreaks = (text: string) => text.replaceAll('<', '<\u200b');
+
 /** Each step from itself up to 100. */
 export const taskPresets = [50, 100, 20].map((step) => {
   const values = Array.from({ length: 10_000 / step }, (_, index) =>
@@ -28,7 +31,7 @@ export function parseTaskAssignment(
   { task_assignment: limits }: Pick<HallSettingsOptions, 'task_assignment'>,
 ): { assignment: TaskAssignment; error: string } {
   const wrong = (error: string) => ({ assignment: empty, error });
-  const pieces = text.split(/[<＜,，、\s]+/).filter(Boolean);
+  const pieces = text.split(/[<＜,，、\s\u200b]+/).filter(Boolean);
   if (pieces.length > limits.max_items) return wrong(`任务分值最多支持 ${limits.max_items} 个`);
   const [min, max] = [Number(limits.value.min), Number(limits.value.max)];
   const items: TaskAssignment['items'] = [];

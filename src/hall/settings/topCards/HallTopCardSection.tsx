@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { dialog } from '../../../base/Components/Look/dialog';
 import { toast } from '../../../base/Components/Look/toast';
-import { hallErrorText } from '../../core/api/HallApiError';
 import type { Version } from '../../core/records/common';
 import type {
   HallSettingsOptions,
@@ -11,12 +10,13 @@ import type {
   HallTopCardTypeFields,
 } from '../../core/records/settings';
 import { sortBySortOrder } from '../../core/statisticTypes';
+import { isConflict, rebased, saveErrorText, useAfterConflict, useFoundLater } from '../kit/conflicts';
 import { HallNumberField } from '../kit/HallNumberField';
-import { HallInlineActionRow, HallItemActionButton, HallSwitchRow } from '../kit/rows';
-import { formatTwoDecimals, statisticUnitLabel } from '../kit/rules';
+import { HallInlineActionRow, HallItemActionButton, HallSettingNote, HallSwitchRow } from '../kit/rows';
+import { statisticUnitLabel } from '../kit/rules';
 import { SettingsList, SettingsListItem } from '../kit/SettingsList';
 import { HallTopCardTypeEditor } from './HallTopCardTypeEditor';
-import { isTopCardDraftValid, taskWeights, topCardTypeDraft } from './topCardTypes';
+import { isTopCardDraftValid, taskWeights, topCardTypeDraft, topCardTypeFields } from './topCardTypes';
 
 type TopCardChanges = Partial<Omit<HallTopCardSettings, 'version' | 'types'>>;
 
@@ -49,19 +49,19 @@ export function HallTopCardSection(props: HallTopCardSectionProps) {
   const [opened, setOpened] = useState<{ type?: HallTopCardType; baseVersion: Version }>();
   const [saving, setSaving] = useState(false);
 
-  const run = async (key: string, work: () => Promise<unknown>) => {
+  const run = async (name: string, key: string, work: () => Promise<unknown>) => {
     setBusy((keys) => [...keys, key]);
     try {
       await work();
     } catch (failure) {
-      toast.error(hallErrorText(failure));
+      toast.error(saveErrorText(failure, name, false));
       throw failure;
     } finally {
       setBusy((keys) => keys.filter((other) => other !== key));
     }
   };
-  const flip = (key: string, changes: TopCardChanges) =>
-    void run(key, () => onUpdate(changes, version)).catch(() => {});
+  const flip = (name: string, key: string, changes: TopCardChanges) =>
+    void run(name, key, () => onUpdate(changes, version)).catch(() => {});
   const open = (type?: HallTopCardType) => {
     setDraft(topCardTypeDraft(type, weights[0] ?? ''));
     setOpened({ type, baseVersion: version });
@@ -72,31 +72,33 @@ export function HallTopCardSection(props: HallTopCardSectionProps) {
       content: `确认删除“${name}”吗？已有历史数据不会物理删除。`,
       okText: '确认',
       danger: true,
-      onOk: () => run(`delete:${type_id}`, () => onDeleteType(type_id, version, itemVersion)).catch(() => {}),
+      onOk: () =>
+        run(name, `delete:${type_id}`, () => onDeleteType(type_id, version, itemVersion)).catch(() => {}),
     });
 
   const canSave = opened !== undefined && isTopCardDraftValid(draft, weights, options, opened.type);
+  const changes = topCardTypeFields(draft);
+  const close = () => setOpened(undefined);
+  const noteUnheard = useFoundLater(opened && !opened.type ? changes : undefined, types, close);
+  const rebase = useAfterConflict(() => {
+    const type = opened?.type;
+    const now = types.find(({ type_id }) => type_id === type?.type_id);
+    setOpened(opened && { type: now ?? type, baseVersion: version });
+    if (now) setDraft((held) => rebased(held, topCardTypeDraft(type, ''), topCardTypeDraft(now, '')));
+  });
   const save = async () => {
     if (!opened || !canSave || !canManage) return;
     const { type, baseVersion } = opened;
-    const changes: HallTopCardTypeFields = {
-      name: draft.name.trim(),
-      appearance: draft.appearance,
-      effect_skin_id: draft.effectSkinId,
-      amount: Number(draft.amount),
-      weight: formatTwoDecimals(draft.weight),
-      valid_days: Number(draft.validDays),
-      enabled: draft.enabled,
-      sort_order: Number(draft.sortOrder),
-    };
     setSaving(true);
     try {
       await (type
         ? props.onUpdateType(type.type_id, changes, baseVersion, type.version)
         : props.onCreateType(changes, baseVersion));
-      setOpened(undefined);
+      close();
     } catch (failure) {
-      toast.error(hallErrorText(failure));
+      toast.error(saveErrorText(failure, type?.name ?? changes.name, true));
+      if (isConflict(failure)) rebase();
+      noteUnheard(failure);
     }
     setSaving(false);
   };
@@ -120,30 +122,34 @@ export function HallTopCardSection(props: HallTopCardSectionProps) {
           disabled={!editable}
           loading={busy.includes('total')}
           concurrencyToken={version}
-          onCommit={(text, token) => run('total', () => onUpdate({ total_limit: Number(text) }, token))}
+          onCommit={(text, token) =>
+            run('置顶卡数量', 'total', () => onUpdate({ total_limit: Number(text) }, token))
+          }
         />
         <HallSwitchRow
           title="发放置顶卡"
           checked={value.grant_enabled}
           disabled={!editable}
           loading={busy.includes('grant')}
-          onChange={(on) => flip('grant', { grant_enabled: on })}
+          onChange={(on) => flip('发放置顶卡', 'grant', { grant_enabled: on })}
         />
         <HallSwitchRow
           title="未使用成功返还置顶卡"
-          description="开启发放后，新人置顶卡首次入群赠送1张，不重复赠送；其他类型由管理人员发放。"
           checked={value.refund_unused}
           disabled={!editable}
           loading={busy.includes('refund')}
-          onChange={(on) => flip('refund', { refund_unused: on })}
+          onChange={(on) => flip('未使用成功返还置顶卡', 'refund', { refund_unused: on })}
         />
+        <HallSettingNote>
+          开启发放后，新人置顶卡首次入群赠送1张，不重复赠送；其他类型由管理人员发放。
+        </HallSettingNote>
       </div>
       <SettingsList empty="尚未添加置顶卡">
         {sortBySortOrder(types).map((type) => (
           <SettingsListItem
             key={type.type_id}
-            name={`${type.name}${type.enabled ? '' : ' （已停用）'}`}
-            dimmed={!type.enabled}
+            name={type.name}
+            isOff={!type.enabled}
             facts={`有效期${type.valid_days}天 · 每档最多生效${type.amount}张`}
             value={type.weight}
           >
@@ -174,7 +180,7 @@ export function HallTopCardSection(props: HallTopCardSectionProps) {
           saving={saving}
           canSave={canSave}
           editable={canManage}
-          onCancel={() => setOpened(undefined)}
+          onCancel={close}
           onSave={save}
         />
       )}

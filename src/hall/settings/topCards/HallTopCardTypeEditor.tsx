@@ -16,8 +16,16 @@ import { formatTwoDecimals } from '../kit/rules';
 import { SettingsDialog } from '../kit/SettingsDialog';
 import { HallTopCardSkinPicker } from './HallTopCardSkinPicker';
 import { DEFAULT_SKIN_NAME } from './skins';
-import { isNewcomerTopCardType, isSameWeight, plainNumberText, type TopCardTypeDraft } from './topCardTypes';
+import {
+  isNewcomerTopCardType,
+  isSameWeight,
+  isWithin,
+  plainNumberText,
+  type TopCardTypeDraft,
+} from './topCardTypes';
 import './topCardTypeEditor.css';
+
+type NumberOfDraft = 'amount' | 'validDays' | 'sortOrder';
 
 export interface HallTopCardTypeEditorProps {
   groupNo: string;
@@ -55,16 +63,17 @@ export function HallTopCardTypeEditor(props: HallTopCardTypeEditorProps) {
   const isMisplaced = !isNewcomer && resolveNewcomerEffectId(draft.effectSkinId, release) !== undefined;
   const skinName = skin?.name ?? (draft.effectSkinId ? '原皮肤（资料暂不可用）' : DEFAULT_SKIN_NAME);
 
-  const number = (
-    field: 'amount' | 'validDays' | 'sortOrder',
-    label: string,
-    { min, max, step }: HallNumberRange,
-  ) => (
+  const rangeError = (field: NumberOfDraft, range: HallNumberRange) =>
+    draft[field] === '' || isWithin(draft[field], range)
+      ? undefined
+      : `请输入 ${range.min} 到 ${range.max} 之间的整数`;
+  // Without bounds of its own: it would change the number without a word.
+  const number = (field: NumberOfDraft, label: string, { step }: HallNumberRange) => (
     <InputNumber
       className="zr-hall-card-number"
       value={draft[field] === '' ? null : draft[field]}
       aria-label={label}
-      {...{ min, max, step, disabled }}
+      {...{ step, disabled }}
       controls={false}
       onChange={(value) => onDraftChange({ [field]: toNumberOrEmpty(value) })}
     />
@@ -103,10 +112,14 @@ export function HallTopCardTypeEditor(props: HallTopCardTypeEditorProps) {
           新人置顶动效仅适用于新人卡，请选择其他皮肤。
         </p>
       )}
-      <HallSettingRow title="数量" hint="每档最大生效数量，不是发放张数">
+      <HallSettingRow
+        title="数量"
+        hint="每档最大生效数量，不是发放张数"
+        error={rangeError('amount', top_type_amount)}
+      >
         {number('amount', '每档最大生效数量', top_type_amount)}
       </HallSettingRow>
-      <HallSettingRow title="时间">
+      <HallSettingRow title="时间" error={rangeError('validDays', top_type_valid_days)}>
         {number('validDays', '有效天数', top_type_valid_days)}
         <span className="zr-hall-card-unit">天</span>
       </HallSettingRow>
@@ -128,7 +141,9 @@ export function HallTopCardTypeEditor(props: HallTopCardTypeEditorProps) {
               onChange={(weight: string) => onDraftChange({ weight })}
             />
           </HallSettingRow>
-          <HallSettingRow title="排序值">{number('sortOrder', '排序值', sort_order)}</HallSettingRow>
+          <HallSettingRow title="排序值" error={rangeError('sortOrder', sort_order)}>
+            {number('sortOrder', '排序值', sort_order)}
+          </HallSettingRow>
           <HallSettingRow title="启用状态">
             <Switch
               checked={draft.enabled}

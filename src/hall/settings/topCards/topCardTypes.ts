@@ -6,6 +6,7 @@ import type {
   HallTaskAssignment,
   HallTopCardSkin,
   HallTopCardType,
+  HallTopCardTypeFields,
 } from '../../core/records/settings';
 import { formatTwoDecimals } from '../kit/rules';
 
@@ -50,6 +51,20 @@ export function topCardTypeDraft(
   };
 }
 
+/** What is stored of a draft. */
+export function topCardTypeFields(draft: TopCardTypeDraft): HallTopCardTypeFields {
+  return {
+    name: draft.name.trim(),
+    appearance: draft.appearance,
+    effect_skin_id: draft.effectSkinId,
+    amount: Number(draft.amount),
+    weight: formatTwoDecimals(draft.weight),
+    valid_days: Number(draft.validDays),
+    enabled: draft.enabled,
+    sort_order: Number(draft.sortOrder),
+  };
+}
+
 /** The weights to choose from: the lineup's task values. */
 export function taskWeights({ items }: HallTaskAssignment): string[] {
   return items
@@ -78,6 +93,10 @@ export function isNewcomerTopCardType(groupNo: string, typeId: string | undefine
   return (ending ? plain.slice(0, -ending.length) : plain) === '新人';
 }
 
+export function isWithin(value: number | '', { min, max }: { min: number; max: number }): boolean {
+  return Number.isInteger(value) && Number(value) >= min && Number(value) <= max;
+}
+
 export function isTopCardDraftValid(
   draft: TopCardTypeDraft,
   weights: string[],
@@ -85,8 +104,6 @@ export function isTopCardDraftValid(
   edited?: HallTopCardType,
 ): boolean {
   const { min_length, max_length } = text.top_type_name;
-  const isWithin = (value: number | '', { min, max }: { min: number; max: number }) =>
-    Number.isInteger(value) && Number(value) >= min && Number(value) <= max;
   const allowed = edited ? [edited.weight, ...weights] : weights;
   return (
     draft.name.trim().length >= min_length &&
