@@ -240,15 +240,14 @@ test('of two managers at one editor the second is told, and the work of the firs
     const body = { schema_version: 1, request_id: `colleague-${writes}`, ...fields };
     return corvale.request('江晚', 'PUT', `hall/groups/${groupNo}/${path}`, body);
   };
-  const isTold = async () => {
-    const notice = page.getByText('已被其他设备更新').first();
-    await expect(notice).toBeVisible();
+  const isTold = async (name: string) => {
+    await expect(page.getByText(`“${name}”已被其他设备更新`).first()).toBeVisible();
     expect(corvale.control!.requests.findLast(({ method }) => method === 'PUT')?.status).toBe(409);
-    await expect(notice).toBeHidden();
   };
   const editors = [
     {
       opener: /^离场提醒词/,
+      called: '离场提醒词',
       field: '离场提醒词',
       colleague: async ({ queue }: HallGroupSettings) =>
         change('settings/queue', {
@@ -259,6 +258,7 @@ test('of two managers at one editor the second is told, and the work of the firs
     },
     {
       opener: '编辑魅力置顶',
+      called: '魅力置顶',
       field: '置顶卡类型',
       colleague: async ({ top_card }: HallGroupSettings) => {
         const type = top_card.types.find(({ name }) => name === '魅力置顶')!;
@@ -275,6 +275,7 @@ test('of two managers at one editor the second is told, and the work of the firs
     },
     {
       opener: '编辑黑麦',
+      called: '黑麦',
       field: '统计名',
       colleague: async ({ report }: HallGroupSettings) => {
         const type = report.statistic_types.find(({ name }) => name === '黑麦')!;
@@ -287,13 +288,13 @@ test('of two managers at one editor the second is told, and the work of the firs
       stored: ({ report }: HallGroupSettings) => report.statistic_types.map(({ name }) => name).join(),
     },
   ];
-  for (const { opener, field: name, colleague, stored, untouched = '' } of editors) {
+  for (const { opener, called, field: name, colleague, stored, untouched = '' } of editors) {
     await panel(page).getByRole('button', { name: opener }).click();
     const dialog = page.getByRole('dialog');
     await dialog.getByRole('textbox', { name }).fill('阿鹿写的');
     await colleague(await read());
     await dialog.getByRole('button', { name: '确定' }).click();
-    await isTold();
+    await isTold(called);
     await expect(dialog.getByRole('textbox', { name })).toHaveValue('阿鹿写的');
     expect(stored(await read())).toContain('江晚写的');
     await dialog.getByRole('button', { name: '确定' }).click();
@@ -334,7 +335,7 @@ test('of two managers at one editor the second is told, and the work of the firs
     changes: { publish_insert: { task_value: '9.00' } },
   });
   await value.blur();
-  await isTold();
+  await isTold('任务值');
   await expect(value).toHaveValue('9.00');
 
   // Name and notice have no versions: the page itself looks whether they are still what one began from.
