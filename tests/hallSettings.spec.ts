@@ -503,6 +503,7 @@ test('the announcement above the chat is edited in place, and never stored twice
   await expect(page.getByRole('button', { name: '查看群公告' })).toContainText('今晚停播');
   // A press beside the dialog doesn't take along what one is writing.
   await page.mouse.click(20, 20);
+  await page.getByRole('button', { name: '继续编辑' }).click();
   await dialog.getByRole('button', { name: /保.?存/ }).click();
   await expect(dialog.getByText('群公告已被其他成员更新')).toBeVisible();
   await expect(text).toHaveValue('明晚八点');
