@@ -1,7 +1,6 @@
 import { AdvancedModule } from '../advanced/module';
 import { ConversationVM } from '../base/Components/Conversation/ConversationVM';
 import { ZRBase } from '../base/Components/GlobalModal/ZRBase';
-import { lateView } from '../base/Components/Look/lateView';
 import { placeToasts } from '../base/Components/Look/toast';
 import { BaseModule } from '../base/module';
 import { EndpointID } from '../base/Service/Const';
@@ -25,7 +24,6 @@ import { registerCoreMenus } from './coreMenus';
 import { keepDialogs } from './keepDialogs';
 import { MainPage } from './MainPage/MainPage';
 import { askForNotifications } from './notificationWish';
-import { guildSlot } from './Settings/guildSlot';
 import { startUp } from './startUp';
 import { swallowFiles } from './swallowFiles';
 
@@ -58,11 +56,6 @@ const main = () => (
 );
 
 export function start(): void {
-  guildSlot.Center = lateView(() =>
-    import('../hall/guild/certification/GuildCertificationCenter').then(
-      (module) => module.GuildCertificationCenter,
-    ),
-  );
   if (rtcP2PCallEnabled()) ZRApp.endpointManager.setMethod(EndpointID.startP2PCall, callFriend);
   startUp(modules, () => {
     registerCoreMenus();

@@ -15,6 +15,8 @@ vi.mock('./media/captureVideoCover', async (original) => ({
 }));
 vi.mock('./api/MomentMediaUploader', () => ({ uploadMomentMedia: vi.fn() }));
 const warned = vi.spyOn(toast, 'warning').mockImplementation(() => {});
+// A real one may still be drawn when the document has gone.
+for (const kind of ['success', 'error', 'info'] as const) vi.spyOn(toast, kind).mockImplementation(() => {});
 
 const file = (name: string, type: string, mib = 1) =>
   Object.defineProperty(new File([], name, { type }), 'size', { value: mib * 1024 * 1024 });

@@ -6,7 +6,7 @@ export * from './Conversation';
 export { CMDContent } from './contents/CMDContent';
 export { MessageText } from './contents/MessageText';
 export { SignalMessageContent } from './contents/SignalMessageContent';
-export { isSystemContentType, SystemContent } from './contents/SystemContent';
+export { SystemContent } from './contents/SystemContent';
 export { UnknownContent } from './contents/UnknownContent';
 export { IMClient } from './IMClient';
 export * from './Message';

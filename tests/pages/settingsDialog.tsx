@@ -1,13 +1,12 @@
 import { useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { AppSettingsDialog } from '../../src/app/Settings/AppSettingsDialog';
-import { type GuildCertificationCenterProps, guildSlot } from '../../src/app/Settings/guildSlot';
+import { AppSettingsDialog, type CertificationCenterProps } from '../../src/app/Settings/AppSettingsDialog';
 import { KitProvider } from '../../src/base/Components/Look/KitProvider';
 import { saveMomentsPreferences } from '../../src/base/Service/MomentsPreferences';
 import { ZRApp } from '../../src/base/Service/ZRApp';
 
 /** The settings with a certification centre that sends until it is told to stop, beside another part of the page. */
-function Center({ onExit, onSubmittingChange }: GuildCertificationCenterProps) {
+function Center({ onExit, onSubmittingChange }: CertificationCenterProps) {
   useEffect(() => {
     const done = () => onSubmittingChange(false);
     window.addEventListener('certified', done);
@@ -24,7 +23,6 @@ function Center({ onExit, onSubmittingChange }: GuildCertificationCenterProps) {
     </>
   );
 }
-guildSlot.Center = Center;
 ZRApp.dataSource.commonDataSource = { getImageURL: (path: string) => path } as never;
 
 function Page() {
@@ -39,7 +37,12 @@ function Page() {
         关闭朋友圈通知
       </button>
       {open && (
-        <AppSettingsDialog onClose={() => setOpen(false)} onOpenProfile={nothing} onCheckVersion={nothing} />
+        <AppSettingsDialog
+          onClose={() => setOpen(false)}
+          onOpenProfile={nothing}
+          onCheckVersion={nothing}
+          GuildCertificationCenter={Center}
+        />
       )}
     </>
   );

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useRef, useState } from 'react';
+import { type ComponentType, type ReactNode, useId, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { ChatPwdDialog } from '../../base/Components/ChatPwd/ChatPwdDialog';
 import { Guard } from '../../base/Components/Look/Guard';
@@ -8,7 +8,6 @@ import { lateView } from '../../base/Components/Look/lateView';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { AboutSettingsSection } from './AboutSettingsSection';
 import { AccountSettingsSection } from './AccountSettingsSection';
-import { GuildSettingsSection } from './GuildSettingsSection';
 import { NotificationSettingsSection } from './NotificationSettingsSection';
 import { type SettingsSectionID, settingsNavigation } from './settingsNavigation';
 import { useModalKeys } from './useModalKeys';
@@ -20,17 +19,33 @@ import './settings.css';
 const GeneralSettingsSection = lateView(() =>
   import('./GeneralSettingsSection').then((file) => file.GeneralSettingsSection),
 );
+const LateCertificationCenter = lateView(() =>
+  import('../../hall/guild/certification/GuildCertificationCenter').then(
+    (file) => file.GuildCertificationCenter,
+  ),
+);
 
 export interface AppSettingsDialogProps {
   hasNewVersion?: boolean;
   onClose: () => void;
   onOpenProfile: () => void;
   onCheckVersion: () => void;
+  /** A test hands in a stand-in. */
+  GuildCertificationCenter?: ComponentType<CertificationCenterProps>;
+}
+
+export interface CertificationCenterProps {
+  variant: 'settings';
+  /** The user leaves the centre. */
+  onExit: () => void;
+  /** Called with true while a certification is being sent, with false afterwards. */
+  onSubmittingChange: (submitting: boolean) => void;
 }
 
 /** The settings over the main page. What is chosen here takes effect at once. */
 export function AppSettingsDialog(props: AppSettingsDialogProps) {
   const { hasNewVersion, onClose, onOpenProfile, onCheckVersion } = props;
+  const { GuildCertificationCenter = LateCertificationCenter } = props;
   const [current, setCurrent] = useState<SettingsSectionID>('web');
   /** A certification is on its way: leaving now would hide what came of it. */
   const [submitting, setSubmitting] = useState(false);
@@ -57,7 +72,9 @@ export function AppSettingsDialog(props: AppSettingsDialogProps) {
       />
     ),
     general: () => <GeneralSettingsSection />,
-    guild: () => <GuildSettingsSection onExit={onClose} onSubmittingChange={setSubmitting} />,
+    guild: () => (
+      <GuildCertificationCenter variant="settings" onExit={onClose} onSubmittingChange={setSubmitting} />
+    ),
     notification: () => <NotificationSettingsSection onClose={onClose} onOpenProfile={onOpenProfile} />,
     about: () => <AboutSettingsSection hasNewVersion={hasNewVersion} onCheckVersion={onCheckVersion} />,
   };

@@ -6,7 +6,7 @@ import { toast } from '../Components/Look/toast';
 import { DeleteFriendConfirm } from '../Components/UserInfo/DeleteFriendConfirm';
 import { EndpointID, UserRelation } from '../Service/Const';
 import { clearChat } from '../Service/clearChat';
-import type { MessageContextMenus } from '../Service/EndpointCommon';
+import type { MessageContextMenus } from '../Service/contributions';
 import type { RouteContext } from '../Service/Route';
 import type { UserInfoRouteData } from '../Service/RouteData';
 import { syncContacts } from '../Service/syncContacts';

@@ -6,20 +6,20 @@ import type { Message } from '../../im/Message';
 import { EndpointCategory, EndpointID } from './Const';
 import type { ConversationContext, MenuMessage } from './ConversationContext';
 import {
+  type ChatToolbarEntry,
+  type ContactsHeaderItem,
   type Contribution,
+  type ConversationListContext,
   contribute,
   contributedEntries,
   contributedViews,
   contributions,
+  type MeInfoRowParam,
+  type MessageContextMenus,
+  type MessageSender,
 } from './contributions';
 import { EndpointManager } from './Endpoint';
 import type { ContextRouteManager } from './Route';
-
-/** An entry of a message's context menu, and of the user card's action menu. */
-export interface MessageContextMenus {
-  title: string;
-  onClick: () => void;
-}
 
 /** An entry of the popover that starts new chats. */
 export interface ChatMenus {
@@ -27,21 +27,6 @@ export interface ChatMenus {
   icon: ReactNode;
   /** Without it the entry can't be chosen. */
   onClick?: () => void;
-}
-
-/** An entry at the head of the contacts list. */
-export interface ContactsHeaderItem {
-  title: string;
-  icon?: ReactNode;
-  backgroudColor?: string;
-  /** Shown when above 0. */
-  badge?: number;
-  onClick: () => void;
-}
-
-export interface ChatToolbarEntry {
-  id: string;
-  node: ReactNode;
 }
 
 export interface ShowConversationOptions {
@@ -263,24 +248,6 @@ export class EndpointCommon {
     this.page = createElement(this.conversationPage, { key, channel, initLocateMessageSeq });
     this.rightStack.replaceToRoot(this.page);
   }
-}
-
-export interface ConversationListContext {
-  filter: string;
-}
-
-export interface MessageSender {
-  uid: string;
-  channel: Channel;
-  /** The message is the user's own. */
-  send: boolean;
-}
-
-export interface MeInfoRowParam {
-  uid: string;
-  name: string;
-  /** Closes the card. */
-  close: () => void;
 }
 
 /** The last message before the unread ones, or 0 when there are none or no others. */

@@ -2,14 +2,45 @@ import { createElement, Fragment, type ReactNode } from 'react';
 import type { Channel } from '../../im/Channel';
 import type { ConversationContext, MenuMessage } from './ConversationContext';
 import { EndpointManager } from './Endpoint';
-import type {
-  ChatToolbarEntry,
-  ContactsHeaderItem,
-  ConversationListContext,
-  MeInfoRowParam,
-  MessageContextMenus,
-  MessageSender,
-} from './EndpointCommon';
+
+export interface ChatToolbarEntry {
+  id: string;
+  node: ReactNode;
+}
+
+/** An entry at the head of the contacts list. */
+export interface ContactsHeaderItem {
+  title: string;
+  icon?: ReactNode;
+  backgroudColor?: string;
+  /** Shown when above 0. */
+  badge?: number;
+  onClick: () => void;
+}
+
+export interface ConversationListContext {
+  filter: string;
+}
+
+export interface MeInfoRowParam {
+  uid: string;
+  name: string;
+  /** Closes the card. */
+  close: () => void;
+}
+
+/** An entry of a message's context menu, and of the user card's action menu. */
+export interface MessageContextMenus {
+  title: string;
+  onClick: () => void;
+}
+
+export interface MessageSender {
+  uid: string;
+  channel: Channel;
+  /** The message is the user's own. */
+  send: boolean;
+}
 
 /**
  * Where features hang something into the page: what each point gives them, and what it takes. A feature with

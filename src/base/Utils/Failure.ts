@@ -1,3 +1,5 @@
+import { isRecord, type JSONRecord, recordOf } from './jsonValues';
+
 /** What a failed request rejects with; see `APIClient`. */
 export interface RequestFailure {
   /** The HTTP client's error, with the response when one arrived. */
@@ -6,6 +8,13 @@ export interface RequestFailure {
   msg?: string;
   /** Absent when no reply arrived. */
   status?: number;
+}
+
+/** The answer inside a failed request, whoever wrapped it; empty when none came. */
+export function responseOf(failure: unknown): JSONRecord {
+  const { error, response } = recordOf(failure);
+  const inner = recordOf(error).response;
+  return recordOf(isRecord(inner) ? inner : response);
 }
 
 /** What a rejection says when nobody has given a reason. */

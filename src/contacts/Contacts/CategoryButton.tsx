@@ -1,6 +1,6 @@
 import { CountBadge } from '../../base/Components/Form/CountBadge';
 import { Icon } from '../../base/Components/Look/Icon';
-import type { ContactsHeaderItem } from '../../base/Service/EndpointCommon';
+import type { ContactsHeaderItem } from '../../base/Service/contributions';
 
 /** The way to one of the contacts' own pages. */
 export function CategoryButton({ title, icon, badge, onClick }: ContactsHeaderItem) {

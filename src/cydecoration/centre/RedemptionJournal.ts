@@ -1,3 +1,4 @@
+import { responseOf } from '../../base/Utils/Failure';
 import { isRecord, recordOf } from '../../base/Utils/jsonValues';
 import type { StorageService } from '../../base/Utils/StorageService';
 import { Listeners } from '../../im/Listeners';
@@ -260,8 +261,8 @@ function outcomeOf(redemption: DecorationRedemption): DecorationRedemption {
 
 /** The one kind of failure that is sure to have taken no coins. */
 function isRefusedQuote(failure: unknown, { request_id }: RedemptionIntent): boolean {
-  const { status, error } = recordOf(failure);
-  const body = recordOf(recordOf(recordOf(error).response).data);
+  const { status } = recordOf(failure);
+  const body = recordOf(responseOf(failure).data);
   const isAboutQuote = /^DECORATION_QUOTE_(INVALID|EXPIRED|STALE)$/.test(String(body.code));
   return status === 409 && body.request_id === request_id && isAboutQuote;
 }

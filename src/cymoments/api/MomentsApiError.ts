@@ -1,4 +1,4 @@
-import { failureMessage } from '../../base/Utils/Failure';
+import { failureMessage, responseOf } from '../../base/Utils/Failure';
 import { numberOrNone, recordOf } from '../../base/Utils/jsonValues';
 import { textValue } from '../model/records';
 
@@ -35,7 +35,7 @@ export class MomentsApiError extends Error {
 export function toMomentsApiError(failure: unknown): MomentsApiError {
   if (failure instanceof MomentsApiError) return failure;
   const error = typeof failure === 'object' && failure ? (failure as Record<string, unknown>) : {};
-  const response = recordOf(error.response ?? (error.error as { response?: unknown } | undefined)?.response);
+  const response = responseOf(failure);
   const body = recordOf(response.data);
   const status = numberOrNone(error.status ?? response.status) ?? 0;
   const first = (...values: unknown[]) => values.map(textValue).find(Boolean);

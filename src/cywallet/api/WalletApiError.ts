@@ -1,3 +1,4 @@
+import { responseOf } from '../../base/Utils/Failure';
 import { isRecord, recordOf } from '../../base/Utils/jsonValues';
 
 const messages: Record<number, string> = {
@@ -39,7 +40,7 @@ export class WalletApiError extends Error {
   static from(caught: unknown): WalletApiError {
     if (caught instanceof WalletApiError) return caught;
     const rejection = recordOf(caught);
-    const response = recordOf(recordOf(rejection.error).response ?? rejection.response);
+    const response = responseOf(caught);
     const body = recordOf(response.data);
     const status = [body.status, response.status, rejection.status].find(Number.isFinite) as
       | number

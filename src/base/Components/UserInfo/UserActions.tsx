@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { EndpointID } from '../../Service/Const';
-import type { MessageContextMenus } from '../../Service/EndpointCommon';
+import type { MessageContextMenus } from '../../Service/contributions';
 import type { RouteContext } from '../../Service/Route';
 import { ZRApp } from '../../Service/ZRApp';
 import { ButtonMenu } from '../ContextMenus/ButtonMenu';

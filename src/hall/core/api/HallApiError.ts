@@ -1,3 +1,4 @@
+import { responseOf } from '../../../base/Utils/Failure';
 import { HallErrorCode } from '../records/common';
 
 const statusCodes: Record<number, string> = {
@@ -66,9 +67,9 @@ export class HallApiError extends Error {
     if (failure instanceof HallApiError) return failure;
     const failed = fieldsOf(failure);
     const response = responseOf(failure);
-    const body = fieldsOf(response?.data);
+    const body = fieldsOf(response.data);
     const status =
-      finiteNumber(body?.status) ?? finiteNumber(response?.status) ?? finiteNumber(failed?.status) ?? 0;
+      finiteNumber(body?.status) ?? finiteNumber(response.status) ?? finiteNumber(failed?.status) ?? 0;
     return new HallApiError(
       status,
       text(body?.code) ?? statusCodes[status] ?? HallErrorCode.requestFailed,
@@ -78,12 +79,6 @@ export class HallApiError extends Error {
       failure,
     );
   }
-}
-
-/** The answer inside a failure of the HTTP client, whoever wrapped it. */
-export function responseOf(failure: unknown): Fields | undefined {
-  const failed = fieldsOf(failure);
-  return fieldsOf(fieldsOf(failed?.error)?.response) ?? fieldsOf(failed?.response);
 }
 
 export function hallStatusMessage(status: number): string {

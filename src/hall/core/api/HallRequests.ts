@@ -1,8 +1,9 @@
 import type { APIClient, RequestConfig } from '../../../base/Service/APIClient';
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { responseOf } from '../../../base/Utils/Failure';
 import type { HallWrite, Version } from '../records/common';
 import { createHallRequestId } from '../requestIds';
-import { HallApiError, responseOf } from './HallApiError';
+import { HallApiError } from './HallApiError';
 
 export type HallHttpClient = Pick<APIClient, 'get' | 'post' | 'put' | 'delete'>;
 

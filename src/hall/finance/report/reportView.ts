@@ -1,5 +1,6 @@
 import { parseDecimalString, stripLeadingZeros } from '../../../base/Utils/decimals';
-import { HallApiError, responseOf } from '../../core/api/HallApiError';
+import { responseOf } from '../../../base/Utils/Failure';
+import { HallApiError } from '../../core/api/HallApiError';
 import { HallErrorCode } from '../../core/records/common';
 import type { FinanceReport, FinanceTotals, PeriodRef } from '../../core/records/finance';
 import { buildDecimalScale } from '../chartScale';
@@ -12,7 +13,7 @@ import {
 
 export function financeReportErrorText(failure: unknown): string {
   const { status, code, msg } = HallApiError.from(failure);
-  const rawCode = (responseOf(failure)?.data as { code?: unknown } | undefined)?.code;
+  const rawCode = (responseOf(failure).data as { code?: unknown } | undefined)?.code;
   if (status === 409 && [code, rawCode].includes(HallErrorCode.reportSnapshotStale))
     return '报表数据已变更，请刷新后重新查询；系统没有替换为新快照。';
   if (status === 401 || status === 403) return msg || '没有查看所选厅全部人民币统计的权限；已保留原选择。';

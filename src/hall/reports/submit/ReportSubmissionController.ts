@@ -1,5 +1,5 @@
-import { recordOf } from '../../../base/Utils/jsonValues';
 import type { HallApiClient } from '../../core/api/HallApiClient';
+import { HallApiError } from '../../core/api/HallApiError';
 import type { ReportSubmission } from '../../core/records/reports';
 import { createReportRequestId } from '../../core/requestIds';
 import {
@@ -74,7 +74,7 @@ export class ReportSubmissionController {
     } catch (failure) {
       if (!isCurrent()) throw new HallReportDraftSubmissionCancelledError();
       pending.inFlight = false;
-      const status = statusOf(failure);
+      const { status } = HallApiError.from(failure);
       pending.outcomeUnknown = status === 0 || status === 408 || status >= 500;
       throw failure;
     }
@@ -165,24 +165,12 @@ function snapshotOf({ value, ...draft }: ReportDraft): Snapshot {
 
 /** Whatever the round is by now. */
 function isSameDraft(a: Snapshot, b: Snapshot): boolean {
+  const { reportRuntimeToken: _, selectedMemberUIDs, localImageFiles, ...fields } = a;
   return (
-    a.hallId === b.hallId &&
-    a.statisticTypeID === b.statisticTypeID &&
-    a.statisticTypeVersion === b.statisticTypeVersion &&
-    a.statisticMethod === b.statisticMethod &&
-    a.normalizedValue === b.normalizedValue &&
-    a.collectScreenshot === b.collectScreenshot &&
-    sameMemberSet(a.selectedMemberUIDs, b.selectedMemberUIDs) &&
-    sameOrderedList(a.localImageFiles, b.localImageFiles)
+    sameMemberSet(selectedMemberUIDs, b.selectedMemberUIDs) &&
+    sameOrderedList(localImageFiles, b.localImageFiles) &&
+    Object.entries(fields).every(([name, value]) => value === b[name as keyof Snapshot])
   );
-}
-
-/** 0 for whatever brought no answer. */
-function statusOf(failure: unknown): number {
-  const { status, originalError } = recordOf(failure);
-  if (typeof status === 'number') return status;
-  const inner = recordOf(recordOf(originalError).response).status;
-  return typeof inner === 'number' ? inner : 0;
 }
 
 /** A failed deletion costs nothing: the service clears away what no report holds. */
