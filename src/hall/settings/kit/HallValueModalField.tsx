@@ -23,11 +23,12 @@ export interface HallValueModalFieldProps extends Omit<HallSettingRowProps, 'chi
 export function HallValueModalField(props: HallValueModalFieldProps) {
   const { value, maxLength, multiline = false, disabled = false, loading = false, placeholder } = props;
   const { concurrencyToken, onSave, ...row } = props;
-  const [edit, setEdit] = useState<{ text: string; token: string }>();
+  const [edit, setEdit] = useState<{ text: string; began: string; token: string }>();
   const [saving, setSaving] = useState(false);
   const text = edit?.text ?? value;
-  const leave = useLeave(text !== value, () => setEdit(undefined));
-  const rebase = useAfterConflict(() => setEdit((held) => held && { ...held, token: concurrencyToken }));
+  const leave = useLeave(text !== (edit?.began ?? value), () => setEdit(undefined));
+  const begin = (typed = value) => setEdit({ text: typed, began: value, token: concurrencyToken });
+  const rebase = useAfterConflict(() => begin(edit?.text === edit?.began ? value : edit?.text));
 
   const save = async () => {
     if (!edit) return;
@@ -60,7 +61,7 @@ export function HallValueModalField(props: HallValueModalFieldProps) {
         title={value}
         aria-label={`${row.title}：${value || '未设置'}`}
         disabled={disabled || loading}
-        onClick={() => setEdit({ text: value, token: concurrencyToken })}
+        onClick={() => begin()}
       >
         <span>{value || '未设置'}</span>
         <Icon name="edit" size={14} />
