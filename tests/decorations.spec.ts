@@ -263,6 +263,92 @@ test('a file that isn’t the one that was promised is never shown', async ({ co
   await expect(skin).toBeVisible();
 });
 
+/** Contrast of what stands in worn bubbles to the ground that is painted behind it: the lowest of each kind. */
+const contrasts = (page: Page) =>
+  page.evaluate(() => {
+    type Colour = [number, number, number, number];
+    const one = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
+    const colourOf = (css: string): Colour => {
+      one.clearRect(0, 0, 1, 1);
+      one.fillStyle = css;
+      one.fillRect(0, 0, 1, 1);
+      return [...one.getImageData(0, 0, 1, 1).data] as Colour;
+    };
+    const over = ([r, g, b, a]: Colour, ground: Colour): Colour => {
+      const mix = (top: number, below: number) => (top * a + below * (255 - a)) / 255;
+      return [mix(r, ground[0]), mix(g, ground[1]), mix(b, ground[2]), 255];
+    };
+    const light = (colour: Colour) => {
+      const [r, g, b] = colour.slice(0, 3).map((part) => {
+        const share = part / 255;
+        return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+      }) as [number, number, number];
+      return 0.2126 * r + 0.7152 * g + 0.0722 * b;
+    };
+    const lowest = (selector: string, painted?: (element: Element) => Colour) => {
+      const found = [...document.querySelectorAll(`.zr-bubble-configured ${selector}`)].map((element) => {
+        const art = element
+          .closest('.zr-message-base-bubble')!
+          .querySelector<HTMLCanvasElement>('.zr-bubble-canvas')!;
+        const [box, place] = [art.getBoundingClientRect(), element.getBoundingClientRect()];
+        const [x, y] = [place.left - box.left, place.top + place.height / 2 - box.top];
+        let ground = [...art.getContext('2d')!.getImageData(x, y, 1, 1).data] as Colour;
+        const well = element.closest('.zr-message-text-reply');
+        if (well) ground = over(colourOf(getComputedStyle(well).backgroundColor), ground);
+        const colour = over(painted?.(element) ?? colourOf(getComputedStyle(element).color), ground);
+        const [dim, bright] = [light(ground), light(colour)].sort((a, b) => a - b) as [number, number];
+        return ground[3] === 0 ? 0 : (bright + 0.05) / (dim + 0.05);
+      });
+      return found.length < 2 ? 0 : Math.min(...found);
+    };
+    const bar = (canvas: Element) => {
+      const wave = canvas as HTMLCanvasElement;
+      return [...wave.getContext('2d')!.getImageData(0, wave.height - 1, 1, 1).data] as Colour;
+    };
+    return {
+      quote: lowest('.zr-message-text-reply-content'),
+      file: lowest('.zr-message-file-facts'),
+      wave: lowest('.zr-message-voice-waveform > canvas', bar),
+    };
+  });
+
+test('quotes, files and recordings can be read in light and dark bubbles', async ({ corvale }) => {
+  await wear(corvale, '顾北', 'celadon');
+  const people = [uidOf('知夏'), uidOf('顾北')] as const;
+  const reply = {
+    message_id: '1',
+    message_seq: 1,
+    from_uid: people[0],
+    from_name: '知夏',
+    payload: { type: 1, content: '在吗' },
+  };
+  for (const [from, to] of [people, people.toReversed()] as [string, string][]) {
+    corvale.control!.sendMessage(from, to, 1, { type: 1, content: '看这里', reply });
+    corvale.control!.sendMessage(from, to, 1, { type: 8, url: 'a.pdf', name: 'a.pdf', size: 2000 });
+    corvale.control!.sendMessage(from, to, 1, {
+      type: 4,
+      url: 'a.amr',
+      timeTrad: 3,
+      waveform: btoa('abcdefgh'),
+    });
+  }
+  for (const [name, other] of [
+    ['知夏', '顾北'],
+    ['顾北', '知夏'],
+  ] as const) {
+    const page = await corvale.open(name);
+    await chat(page, other);
+    for (const colorScheme of ['light', 'dark'] as const) {
+      await page.emulateMedia({ colorScheme });
+      const isReadable = async () => {
+        const { quote, file, wave } = await contrasts(page);
+        return [quote >= 4.5, file >= 4.5, wave >= 3];
+      };
+      await expect.poll(isReadable, { message: `${name}, ${colorScheme}` }).toEqual([true, true, true]);
+    }
+  }
+});
+
 /** How many different pictures the newest bubble shows: up to four, or what comes within so many seconds. */
 const looks = (page: Page, seconds: number) =>
   page

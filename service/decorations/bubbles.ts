@@ -11,6 +11,7 @@ const doubled = (sides: Sides) => box(sides.map((side) => side * 2) as Sides);
 interface Geometry {
   /** Corners that keep their size; what lies between them stretches. */
   border: Sides;
+  /** At least as high as art that lies at the foot, or as wide as art at the side. */
   padding: Sides;
   /** At least this large. */
   size: [width: number, height: number];
@@ -25,7 +26,7 @@ const geometries = {
   lamp: { border: [16, 94, 44, 40], padding: [12, 16, 37, 16], size: [150, 72], text: '#ffffff' },
   letter: {
     border: [30, 32, 18, 18],
-    padding: [12, 20, 12, 18],
+    padding: [12, 32, 12, 18],
     size: [96, 50],
     text: '#4a3412',
     ornament: ['bottom_right', 30, 30, -10, -10],
@@ -48,7 +49,7 @@ const geometries = {
     ornament: ['top_left', 32, 32, -12, -20],
     outset: [20, 0, 0, 12],
   },
-  star: { border: [20, 94, 46, 40], padding: [12, 16, 30, 16], size: [140, 70], text: '#ffffff' },
+  star: { border: [20, 94, 46, 40], padding: [12, 16, 38, 16], size: [140, 74], text: '#ffffff' },
   peach: {
     border: [20, 24, 20, 24],
     padding: [12, 30, 12, 16],
@@ -58,10 +59,10 @@ const geometries = {
     outset: [0, 12, 10, 0],
   },
   celadon: { border: [30, 30, 30, 30], padding: [18, 24, 18, 24], size: [96, 64], text: '#1f4438' },
-  snow: { border: [30, 70, 30, 50], padding: [20, 16, 12, 16], size: [130, 64], text: '#1d3a5c' },
+  snow: { border: [30, 70, 30, 50], padding: [24, 16, 26, 16], size: [130, 74], text: '#1d3a5c' },
   sunset: {
     border: [20, 94, 50, 30],
-    padding: [12, 16, 20, 16],
+    padding: [12, 16, 40, 16],
     size: [140, 76],
     text: '#4a1020',
     direction: 'separate',
@@ -76,7 +77,7 @@ const geometries = {
     ornament: ['top_left', 46, 34, -12, -20],
     outset: [20, 0, 0, 12],
   },
-  pine: { border: [20, 90, 50, 40], padding: [12, 16, 16, 16], size: [140, 76], text: '#2c3f16' },
+  pine: { border: [20, 90, 50, 40], padding: [12, 16, 46, 16], size: [140, 82], text: '#2c3f16' },
   plane: {
     border: [20, 80, 40, 50],
     padding: [12, 16, 14, 16],

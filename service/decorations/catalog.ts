@@ -59,6 +59,17 @@ function bubble(id: BubbleName, name: string, description: string, terms: Terms)
   return { ...draft, manifest: { schema_version: 2, renderer: 'static_image', bubble: layout }, files };
 }
 
+/** A small picture that shows beside a place in the lineup. */
+const seat = (drawing: BubbleName, name: string, description: string, terms: Terms): Draft => ({
+  id: `${drawing}-seat`,
+  name,
+  description,
+  category: 'normal_queue',
+  terms,
+  manifest: still,
+  files: alone(`${drawing}-seat`),
+});
+
 const month = (coins: number): Terms => [[30, coins]];
 const all = (one: number, three: number, forever: number): Terms => [
   [30, one],
@@ -84,6 +95,12 @@ const drafts: Draft[] = [
     terms: all(88, 228, 666),
     ...moving('halo'),
   },
+  seat('cat', '橘猫占座', '排上麦位时，橘猫先替你趴好', all(28, 72, 198)),
+  seat('bow', '缎带麦位', '在麦位边上系一条缎带', month(12)),
+  seat('plane', '纸飞机报到', '一折纸飞机先到，人随后就到', month(10)),
+  seat('peach', '蜜桃麦位', '排上麦位时，递上一颗蜜桃', month(8)),
+  seat('mint', '柠檬麦位', '一片柠檬，润润嗓子再开麦', [[0, 0]]),
+  seat('letter', '火漆印章', '给麦位盖上自己的印章', all(16, 42, 118)),
   {
     id: 'posy',
     name: '手捧花',

@@ -33,6 +33,8 @@ const categories: DecorationCategory[] = [
 /** How long what was said of appearances holds: for others, and for the account itself. */
 const SEEN_MS = 60_000;
 const OWN_MS = 5 * 60_000;
+/** An answer that ends at once would take off the bubbles of all who were asked about together. */
+const SOONEST_MS = 5000;
 const MOST_ASKED = 50;
 const MOST_LISTED = 100;
 
@@ -191,7 +193,7 @@ export const decorationRoutes: Routes = (api, service) => {
       const about = { message_id, category: 'chat_bubble' };
       if (!isThere) return { ...about, state: 'unavailable', appearance: null };
       const worn = wornItem(service, message.from, 'chat_bubble');
-      until = Math.min(until, worn?.right.ends_at ?? until);
+      until = Math.min(until, Math.max(worn?.right.ends_at ?? until, now + SOONEST_MS));
       return {
         ...about,
         state: worn ? 'available' : 'none',

@@ -85,6 +85,10 @@ await draw(
 
 for (const name of ['wings', 'posy', 'badge', 'door']) await single(name, 240, 240);
 await single('megaphone', 297, 198);
+for (const name of ['bow', 'cat', 'letter', 'mint', 'peach', 'plane']) {
+  const content = picture(`${name}-decor_0`, 240, 240);
+  await draw(`${name}-seat`, [240, 240], `<style>img{padding:24px}</style>${content}`);
+}
 
 /** Quiet enough to write on: an island of voices at the foot of an even sky. */
 const skies = {

@@ -4,6 +4,7 @@ import { waveformBars } from './waveform';
 interface WaveCanvasProps {
   /** Bytes. */
   waveform: ArrayLike<number>;
+  /** Also "currentColor". */
   barColor: string;
   width: number;
   height: number;
@@ -17,6 +18,8 @@ export class WaveCanvas extends Component<WaveCanvasProps> {
     this.draw();
     // The browser empties canvases when the graphics driver fails, as after a sleep.
     this.canvas.current?.addEventListener('contextrestored', this.draw);
+    // Of its colour, when that follows the text around it.
+    this.canvas.current?.addEventListener('transitionend', this.draw);
   }
 
   private readonly draw = () => {
@@ -29,7 +32,7 @@ export class WaveCanvas extends Component<WaveCanvasProps> {
     const drawing = canvas.getContext('2d');
     if (!drawing) return;
     drawing.scale(ratio, ratio);
-    drawing.fillStyle = barColor;
+    drawing.fillStyle = barColor === 'currentColor' ? getComputedStyle(canvas).color : barColor;
     for (const bar of waveformBars(waveform, width, height)) {
       drawing.fillRect(bar.x, height - bar.height, bar.width, bar.height);
     }

@@ -67,7 +67,8 @@ function Playback(props: PlaybackProps) {
     <PlaybackCanvas
       canvas={canvas}
       renderer="pag"
-      className={className}
+      // Some of them reach beyond their square, which would cut them off at a straight edge.
+      className={props.source ? className : `${className ?? ''} zr-playback-faded`}
       poster={poster}
       alt={alt}
       presentation={presentation}

@@ -75,7 +75,6 @@ export class VoiceCell extends MessageCell<{ status: Status }> {
   override render() {
     const { message, context } = this.props;
     const { status } = this.state;
-    const { send } = message;
     return (
       <MessageBase message={message} context={context}>
         <div className="zr-message-voice">
@@ -97,14 +96,14 @@ export class VoiceCell extends MessageCell<{ status: Status }> {
             <div className="zr-message-voice-waveform" hidden={this.waveform.length === 0}>
               <WaveCanvas
                 waveform={this.waveform}
-                barColor={send ? 'rgba(255,255,255,.5)' : 'rgba(0,0,0,.2)'}
+                barColor="currentColor"
                 width={barWidth}
                 height={barHeight}
               />
               <div ref={this.light} className="zr-message-voice-lightWavform">
                 <WaveCanvas
                   waveform={this.waveform}
-                  barColor={send ? '#fff' : ZRApp.config.themeColor}
+                  barColor="currentColor"
                   width={barWidth}
                   height={barHeight}
                 />
