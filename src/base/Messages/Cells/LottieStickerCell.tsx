@@ -14,7 +14,7 @@ export class LottieStickerCell extends MessageCell {
           src={ZRApp.dataSource.commonDataSource.getImageURL(url)}
           loop
           // Nearly all are square, and have their room before their file tells so.
-          style={{ height: 208, minWidth: 'min(208px, 100%)', maxWidth: '100%' }}
+          style={{ height: 208, minWidth: 208, maxWidth: '100%' }}
         />
       </MessageBase>
     );
