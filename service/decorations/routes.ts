@@ -1,15 +1,16 @@
-import type {
-  DecorationCapabilities,
-  DecorationCatalogPage,
-  DecorationCategory,
-  DecorationEquippedEntry,
-  DecorationEquippedState,
-  DecorationInventoryPage,
-  DecorationOperation,
-  DecorationQuote,
-  DecorationRevisionPage,
-  MessageAppearanceResolution,
-  ResolveReply,
+import {
+  DECORATION_CATEGORIES,
+  type DecorationCapabilities,
+  type DecorationCatalogPage,
+  type DecorationCategory,
+  type DecorationEquippedEntry,
+  type DecorationEquippedState,
+  type DecorationInventoryPage,
+  type DecorationOperation,
+  type DecorationQuote,
+  type DecorationRevisionPage,
+  type MessageAppearanceResolution,
+  type ResolveReply,
 } from '../../src/cydecoration/api/records.ts';
 import { chatIn } from '../http/access.ts';
 import { Fields, list } from '../http/fields.ts';
@@ -21,15 +22,6 @@ import { quotesOf } from './quotes.ts';
 import { itemFor, redeem, termsOf } from './redeem.ts';
 import { announceAppearance, decorationRows, rightView, wornItem } from './rows.ts';
 
-const categories: DecorationCategory[] = [
-  'normal_queue',
-  'task_queue',
-  'away_report',
-  'return_reminder',
-  'chat_bubble',
-  'chat_background',
-  'replace_effect',
-];
 /** How long what was said of appearances holds: for others, and for the account itself. */
 const SEEN_MS = 60_000;
 const OWN_MS = 5 * 60_000;
@@ -47,7 +39,7 @@ export const decorationRoutes: Routes = (api, service) => {
   type WithID = { Params: { id: string } };
 
   function categoryIn(value: string): DecorationCategory {
-    const category = categories.find((known) => known === value);
+    const category = DECORATION_CATEGORIES.find((known) => known === value);
     if (!category) throw new Refusal('装扮分类不存在');
     return category;
   }
@@ -85,7 +77,7 @@ export const decorationRoutes: Routes = (api, service) => {
   api.get(
     '/decorations/capabilities',
     async (): Promise<DecorationCapabilities> => ({
-      categories: categories.map((category) => ({ category, can_purchase: true })),
+      categories: DECORATION_CATEGORIES.map((category) => ({ category, can_purchase: true })),
     }),
   );
 
@@ -145,7 +137,7 @@ export const decorationRoutes: Routes = (api, service) => {
   });
 
   api.get('/decorations/me/equipped', async ({ uid }): Promise<DecorationEquippedState> => {
-    const items = categories.map((category) => equippedEntry(uid, category));
+    const items = DECORATION_CATEGORIES.map((category) => equippedEntry(uid, category));
     const now = clock.now();
     return {
       state_version: String(Math.max(...items.map(({ version }) => Number(version)))),

@@ -1,3 +1,4 @@
+import type { HallEffectCategory } from '../../src/cydecoration/api/records.ts';
 import { ContentType } from '../../src/im/wire.ts';
 import { wornAppearance } from '../decorations/rows.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
@@ -41,10 +42,8 @@ function live({ events }: Service, groupNo: string, cmd: string, param: object):
 
 const newEventID = ({ store }: Service) => `event_${store.next()}`;
 
-type Category = 'away_report' | 'return_reminder' | 'replace_effect' | 'normal_queue' | 'task_queue';
-
 /** What all members see for a moment, drawn with what the one it is about wears. */
-export function publicEvent(service: Service, category: Category, actor: string, subject: string) {
+export function publicEvent(service: Service, category: HallEffectCategory, actor: string, subject: string) {
   const { clock, store } = service;
   const now = clock.now();
   const owner = category === 'return_reminder' ? actor : subject;

@@ -5,14 +5,19 @@ import type { DecorationRenderer } from '../release/types';
  * decimals. Versions and cursors are decimal counters: digits as text, which may grow beyond exact numbers.
  */
 
-export type DecorationCategory =
-  | 'normal_queue'
-  | 'task_queue'
-  | 'away_report'
-  | 'return_reminder'
-  | 'chat_bubble'
-  | 'chat_background'
-  | 'replace_effect';
+/** In the order of the shop. */
+export const DECORATION_CATEGORIES = [
+  'normal_queue',
+  'task_queue',
+  'away_report',
+  'return_reminder',
+  'chat_bubble',
+  'chat_background',
+  'replace_effect',
+] as const;
+export type DecorationCategory = (typeof DECORATION_CATEGORIES)[number];
+/** What is seen over a whole hall for a moment. */
+export type HallEffectCategory = Exclude<DecorationCategory, 'chat_bubble' | 'chat_background'>;
 
 export type DecorationOperation = 'redeem' | 'claim' | 'renew';
 

@@ -12,11 +12,12 @@ import {
 } from '../../cywallet/shared';
 import { CoinPage } from '../../cywallet/views/CoinPage';
 import { type DecorationApiClient, sharedDecorationApiClient } from '../api/DecorationApiClient';
+import { DECORATION_CATEGORIES } from '../api/records';
 import { DecorationCatalogGrid } from './DecorationCatalogGrid';
 import { type CentreView, DecorationCentreVM } from './DecorationCentreVM';
 import { DetailPane } from './DetailPane';
 import { DecorationInsufficientCoinsDialog } from './InsufficientCoinsDialog';
-import { DECORATION_CATEGORIES } from './labels';
+import { CATEGORY_LABELS } from './labels';
 import { DecorationPreviewDialog } from './PreviewDialog';
 import { DecorationRechargeDialog } from './RechargeDialog';
 import { DecorationRedeemSuccessDialog } from './RedeemSuccessDialog';
@@ -62,7 +63,7 @@ function Page({ vm, repository }: PageProps) {
     <Tabs
       look="tab"
       label="装扮分类"
-      entries={DECORATION_CATEGORIES}
+      entries={DECORATION_CATEGORIES.map((category) => [category, CATEGORY_LABELS[category]] as const)}
       chosen={vm.category}
       disabled={vm.isBusy}
       onChoose={(category) => vm.show(category)}

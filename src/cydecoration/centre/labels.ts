@@ -1,15 +1,14 @@
 import type { DecorationCategory, DecorationItem, DecorationSku } from '../api/records';
 
-/** In the order of the tabs. */
-export const DECORATION_CATEGORIES: readonly [DecorationCategory, string][] = [
-  ['normal_queue', '普通排'],
-  ['task_queue', '任务排'],
-  ['away_report', '报备离场'],
-  ['return_reminder', '提醒麦上'],
-  ['chat_bubble', '聊天气泡'],
-  ['chat_background', '聊天背景'],
-  ['replace_effect', '顶人特效'],
-];
+export const CATEGORY_LABELS: Record<DecorationCategory, string> = {
+  normal_queue: '普通排',
+  task_queue: '任务排',
+  away_report: '报备离场',
+  return_reminder: '提醒麦上',
+  chat_bubble: '聊天气泡',
+  chat_background: '聊天背景',
+  replace_effect: '顶人特效',
+};
 
 const DAY = 86_400_000;
 

@@ -1,5 +1,6 @@
 import type { PeriodPreset } from '../../base/Utils/calendar';
 import { formatDecimalText } from '../../base/Utils/decimals';
+import type { BenefitCategory } from '../core/records/benefitRules';
 import type { FinanceGranularity, FinanceRoster, PeriodRef, SettlementCycle } from '../core/records/finance';
 
 /** The finance screens name one category in different ways, each for its own table. */
@@ -39,10 +40,10 @@ export const FINANCE_REPORT_CATEGORY_LABELS: Record<string, string> = {
   acquisition: '拉新福利',
   mic_reward_addon: '麦序奖励附加项',
   host_welfare_addon: '主持福利附加项',
-};
+} satisfies Record<BenefitCategory, string>;
 
 /** The columns of people's money, by category. Add-ons follow. */
-export const FINANCE_CATEGORY_ORDER = [
+export const FINANCE_CATEGORY_ORDER: string[] = [
   'normal_mic',
   'weekly_mic',
   'weekly_charm',
@@ -53,7 +54,7 @@ export const FINANCE_CATEGORY_ORDER = [
   'take_away',
   'interaction',
   'acquisition',
-];
+] satisfies BenefitCategory[];
 
 /** What tells people of one name apart. */
 export const shortNoText = (shortNo: string | undefined) => (shortNo ? `苍屿号：${shortNo}` : undefined);

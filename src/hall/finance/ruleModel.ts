@@ -1,5 +1,6 @@
 import { isRecord } from '../../base/Utils/jsonValues';
 import type {
+  BenefitCategory,
   BenefitRule,
   BenefitRuleOptions,
   BenefitRuleSet,
@@ -22,7 +23,7 @@ const entries = <Value extends string>(labels: Record<Value, string>): OptionEnt
 export const DEFAULT_BENEFIT_RULE_OPTIONS: BenefitRuleOptions = {
   schema_version: 1,
   options_version: '1',
-  categories: entries({
+  categories: entries<BenefitCategory>({
     normal_mic: '普通麦序福利',
     host_mic: '主持麦序福利',
     overnight_mic: '通宵麦序福利',
@@ -75,7 +76,7 @@ export const BENEFIT_GROUP_TITLES: Record<string, string> = {
   acquisition: '拉新福利',
   mic_reward_addon: '麦序奖励附加项',
   host_welfare_addon: '主持福利附加项',
-};
+} satisfies Record<BenefitCategory, string>;
 
 export const SHORT_CYCLE_LABELS: Record<SettlementCycle, string> = {
   daily: '日结',

@@ -1,6 +1,23 @@
 import type { DecimalText, Version } from './common';
 import type { SettlementCycle, WindowKind } from './finance';
 
+/** What people are paid for. */
+export const BENEFIT_CATEGORIES = [
+  'normal_mic',
+  'host_mic',
+  'overnight_mic',
+  'weekly_mic',
+  'weekly_charm',
+  'lights_out',
+  'all_mic',
+  'take_away',
+  'interaction',
+  'acquisition',
+  'mic_reward_addon',
+  'host_welfare_addon',
+] as const;
+export type BenefitCategory = (typeof BENEFIT_CATEGORIES)[number];
+
 /** The rules by which a hall pays its people: read and written as a whole. */
 export interface BenefitRuleSet {
   group_no: string;

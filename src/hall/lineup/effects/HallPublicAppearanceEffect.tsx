@@ -1,13 +1,10 @@
 import { createPortal } from 'react-dom';
+import type { HallEffectCategory } from '../../../cydecoration/api/records';
 import { DecorationAppearanceRenderer } from '../../../cydecoration/appearance/DecorationAppearanceRenderer';
 import { playedPublicAppearances } from '../../core/runtime/effects';
 import { EffectQueue } from './EffectQueue';
 import type { EffectRules } from './EffectStage';
-import {
-  type HallAppearanceCategory,
-  type HallPublicAppearanceEvent,
-  parsePublicAppearance,
-} from './hallEffects';
+import { type HallPublicAppearanceEvent, parsePublicAppearance } from './hallEffects';
 import { useStage } from './useStage';
 import './effects.css';
 
@@ -26,7 +23,7 @@ const rules: EffectRules<HallPublicAppearanceEvent> = {
   needsEffects: false,
 };
 
-const captions: Record<HallAppearanceCategory, string> = {
+const captions: Record<HallEffectCategory, string> = {
   away_report: '已报备离场',
   return_reminder: '发出了上麦提醒',
   replace_effect: '已顶替麦位',

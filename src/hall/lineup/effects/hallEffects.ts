@@ -1,27 +1,24 @@
 import { isRecord, type JSONRecord, recordOf } from '../../../base/Utils/jsonValues';
-import type { DecorationAppearanceRef } from '../../../cydecoration/api/records';
+import type { DecorationAppearanceRef, HallEffectCategory } from '../../../cydecoration/api/records';
 import { type NewcomerEffectID, resolveNewcomerEffectId } from '../../../cydecoration/playback/newcomer';
 import type { HallEffect } from './EffectQueue';
 
 // What the commands of a hall tell of: read strictly, since anything odd is better not shown at all.
 
 export interface HallPublicAppearanceEvent extends HallEffect {
-  type: HallAppearanceCategory;
+  type: HallEffectCategory;
   subjectUID: string;
   actorUID: string;
   displayName?: string;
   appearance?: DecorationAppearanceRef;
 }
 
-export type HallAppearanceCategory =
-  'away_report' | 'return_reminder' | 'replace_effect' | 'normal_queue' | 'task_queue';
-
 export interface HallTopCardUse extends HallEffect {
   effectID: NewcomerEffectID;
 }
 
 const serving = ['hall.queue-cycle.membership.serving'];
-const commandsOf: Record<HallAppearanceCategory, string[]> = {
+const commandsOf: Record<HallEffectCategory, string[]> = {
   away_report: ['hall.away.changed'],
   return_reminder: ['hall.queue.reminder.requested'],
   replace_effect: [
@@ -61,7 +58,7 @@ export function parsePublicAppearance(
   const { event_id, event_type, actor_uid, subject_uid, appearance_owner_uid, display_name } = event;
   if (!param || !isText(event_id) || event_id !== param.event_id) return undefined;
   if (!isText(event_type) || !Object.hasOwn(commandsOf, event_type)) return undefined;
-  const type = event_type as HallAppearanceCategory;
+  const type = event_type as HallEffectCategory;
   if (!commandsOf[type].includes(String(param.event_type))) return undefined;
 
   const [occurredAt, endsAt] = [time(event.occurred_at), time(event.play_until)];
