@@ -31,7 +31,7 @@ export class ExtraReports {
     window.addEventListener('pageshow', () => {
       this.isLeaving = false;
     });
-    for (const { id, type, ...fields } of this.kept.all()) {
+    for (const { id, type, ...fields } of this.unsaved()) {
       const extra = Object.assign(new ConversationExtra(), fields, { channel: new Channel(id, type) });
       im.conversationManager.setExtra(extra);
     }
@@ -58,7 +58,7 @@ export class ExtraReports {
 
   /** Another device may have written something newer meanwhile: then that counts. */
   private async catchUp(): Promise<void> {
-    const kept = this.kept.all();
+    const kept = this.unsaved();
     if (kept.length === 0) return;
     try {
       await im.conversationManager.syncExtra();
@@ -72,5 +72,9 @@ export class ExtraReports {
       // One that differs without being newer leaves it to the tab that wrote it.
       else if (extra && extra.version > version) this.kept.drop(channel.getChannelKey());
     }
+  }
+
+  private unsaved(): Kept[] {
+    return this.kept.all().filter(({ id }) => typeof id === 'string');
   }
 }
