@@ -138,8 +138,14 @@ export class ListScroll {
   hold(places: Places): void {
     const place = places.find(({ row }) => row.isConnected);
     if (!place) return;
-    const moved = place.row.getBoundingClientRect().top - place.top;
-    if (Math.abs(moved) >= 0.5) this.list.scrollTop += moved;
+    const moved = () => place.row.getBoundingClientRect().top - place.top;
+    if (Math.abs(moved()) >= 0.5) this.list.scrollTop += moved();
+    // Lists scroll by whole pixels. What is left of one goes into the room above the rows.
+    const rest = moved();
+    if (Math.abs(rest) < 0.02 || Math.abs(rest) >= 1) return;
+    const room = (Number.parseFloat(this.rows.style.marginTop) || 0) - rest;
+    this.rows.style.marginTop = `${room < 0 ? room + 1 : room}px`;
+    if (room < 0) this.list.scrollTop += 1;
   }
 
   private readonly onIntent = ({ type, target }: Event) => {
