@@ -19,6 +19,7 @@ import { isReportableStatisticType, sortBySortOrder } from '../../core/statistic
 import { HallModal } from '../../core/views/HallModal';
 import { type GovernedReport, isRevoking, ReportRecords } from '../records/ReportRecords';
 import { ReportSubmissionController } from '../submit/ReportSubmissionController';
+import { awayRemainingMs } from '../tools/away';
 import { ReportDraftForm } from './ReportDraftForm';
 import { ReportMemberModal } from './ReportMemberModal';
 import './choices.css';
@@ -33,6 +34,7 @@ export interface HallReportPanelProps {
   /** May see everybody's reports. */
   canManage: boolean;
   runtimeContext?: HallCycleRuntimeContext | null;
+  runtimeContextReceivedAt?: number;
   runtimeContextResolved: boolean;
   runtimeContextError: string;
   initialView: ReportView;
@@ -96,7 +98,12 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
     submission.hall_running &&
     !!submission.report_runtime_token?.trim();
   if (view === 'draft' && !begun && takesReports) {
-    setBegun({ submission, segment: runtimeContext?.serving_binding?.segment });
+    const segment = runtimeContext?.serving_binding?.segment;
+    const isOver =
+      !!segment &&
+      awayRemainingMs(segment.planned_end_at, runtimeContext.server_time, props.runtimeContextReceivedAt) <= 0;
+    // A window that was hidden may still know an hour that has ended: the running one is on its way then.
+    if (!isOver) setBegun({ submission, segment });
   }
   const forOthers = !!(begun?.submission ?? submission)?.can_create_for_members;
   const seesAll = isFeed ? submission.can_view_all : canManage;

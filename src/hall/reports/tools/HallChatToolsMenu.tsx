@@ -91,7 +91,7 @@ function Tools({ groupNo }: { groupNo: string }) {
   const { store, state } = useHallRuntimeOverview(groupNo);
   const { overview, overviewReceivedAt, error } = state;
   const runtime = useHallCycleRuntimeContext(groupNo, !!overview?.hall_enabled);
-  const { context, error: contextError } = runtime.state;
+  const { context, contextReceivedAt, error: contextError } = runtime.state;
   const contextStore = runtime.store;
   const [panel, setPanel] = useState<Panel>();
   const [reportView, setReportView] = useState<'entry' | 'records'>('entry');
@@ -132,6 +132,7 @@ function Tools({ groupNo }: { groupNo: string }) {
     if (refusal && (detail.source === 'header' || detail.action !== 'report')) return toast.warning(refusal);
     if (detail.action === 'report') {
       setReportView('entry');
+      refreshContext();
       return open('reports');
     }
     if (detail.action === 'leave') {
@@ -260,6 +261,7 @@ function Tools({ groupNo }: { groupNo: string }) {
       {...panelProps}
       canManage={submission?.available ? submission.can_view_all : !!permissions?.can_view_all_reports}
       runtimeContext={context}
+      runtimeContextReceivedAt={contextReceivedAt}
       runtimeContextResolved={!!context}
       runtimeContextError={contextFault ?? ''}
       initialView={reportView}
