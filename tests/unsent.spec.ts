@@ -39,6 +39,13 @@ test('a half-written report outlives a reminder, a press beside it, a reload and
   await expect(report).toBeHidden();
 
   await start();
+  // Whom it counts for is filled in as well.
+  await page.locator('.zr-hall-report-members').getByRole('button', { name: '阿鹿' }).click();
+  await button(page, '选择群成员 小满').click();
+  await page.getByRole('dialog', { name: '选择报备成员' }).getByRole('button', { name: '确定' }).click();
+  await page.mouse.click(5, 5);
+  await page.keyboard.press('Enter');
+  await expect(question(page)).toBeHidden();
   await text.fill('1314');
   await page.getByLabel('选择报备图片').setInputFiles('service/seed/files/scene-score.jpg');
   const { uid } = await corvale.token('阿鹿');

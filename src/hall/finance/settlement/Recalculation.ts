@@ -111,8 +111,7 @@ export class Recalculation {
         return;
       }
       // Somebody else was faster: the next press is about the calculation that has come since.
-      const isOvertaken = code === HallErrorCode.settingsConflict;
-      if (isOvertaken) await page.readBehind();
+      const isOvertaken = code === HallErrorCode.settingsConflict && (await page.readBehind());
       if (!isCurrent()) return;
       this.submitting = false;
       this.restore();

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
-import { leaving } from '../../../base/Service/unsent';
+import { leaving, useUnsent } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { formatBeijingTimeRange } from '../../../base/Utils/beijingTime';
@@ -112,6 +112,8 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
   const ready = !!begun && !recovery?.action && !!type;
   // Whoever may report for himself alone by now still sees whom his draft names.
   const choosesMembers = forOthers || members.some((member) => member !== uid);
+  // The form itself may be empty, since a report without a number counts as 1.
+  useUnsent(view === 'draft' && (locked || members.join() !== uid));
 
   /** Resolves with the types, or with nothing when they couldn't be read. */
   const loadTypes = async (keep = false): Promise<HallStatisticType[] | undefined> => {
