@@ -57,6 +57,13 @@ interface ReportedHour {
   segment?: HallSegment | null;
 }
 
+/** A window that was hidden, or that a slow line keeps waiting, may still know the hour before. */
+const hasEnded = (
+  { planned_end_at }: HallSegment,
+  { server_time }: HallCycleRuntimeContext,
+  receivedAt?: number,
+) => awayRemainingMs(planned_end_at, server_time, receivedAt) <= 0;
+
 /** The chosen type changed while the draft was written. */
 interface Recovery {
   text: string;
@@ -99,10 +106,8 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
     !!submission.report_runtime_token?.trim();
   if (view === 'draft' && !begun && takesReports) {
     const segment = runtimeContext?.serving_binding?.segment;
-    const isOver =
-      !!segment &&
-      awayRemainingMs(segment.planned_end_at, runtimeContext.server_time, props.runtimeContextReceivedAt) <= 0;
-    // A window that was hidden may still know an hour that has ended: the running one is on its way then.
+    const isOver = segment && hasEnded(segment, runtimeContext, props.runtimeContextReceivedAt);
+    // Then the running hour is on its way.
     if (!isOver) setBegun({ submission, segment });
   }
   const forOthers = !!(begun?.submission ?? submission)?.can_create_for_members;
