@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { ContentType, type Payload } from '../../src/im/wire.ts';
 import type { Errands } from '../http/Errands.ts';
-import { SYSTEM_UID } from '../im/Events.ts';
+import { type Command, SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Audience } from '../store/records.ts';
@@ -113,7 +113,7 @@ export class Control {
   ): void {
     const { from = SYSTEM_UID, channelID, channelType = 1, live } = about;
     const channel = channelID === undefined ? undefined : channelKey(from, channelID, channelType);
-    this.service.events[live ? 'live' : 'command'](to, { channel, from, cmd, param });
+    this.service.events[live ? 'live' : 'command'](to, { channel, from, cmd, param } as Command);
   }
 
   typing(from: string, channelID: string, channelType = 1): void {

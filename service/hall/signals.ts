@@ -1,4 +1,5 @@
 import type { HallEffectCategory } from '../../src/cydecoration/api/records.ts';
+import type { HallRuntimeNews } from '../../src/hall/core/records/commands.ts';
 import { ContentType } from '../../src/im/wire.ts';
 import { wornAppearance } from '../decorations/rows.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
@@ -17,26 +18,24 @@ export interface HallEvent {
  * would only confuse.
  */
 export function tellRuntime(service: Service, groupNo: string, event?: HallEvent): void {
-  const param: Record<string, unknown> = { schema_version: 1, group_no: groupNo };
+  const param: HallRuntimeNews = { schema_version: 1, group_no: groupNo };
   if (event) {
     const event_id = newEventID(service);
     const shown = event.payload.public_appearance_event as object | undefined;
     const payload = { ...event.payload, ...(shown && { public_appearance_event: { ...shown, event_id } }) };
     Object.assign(param, { event_id, event_type: event.event_type, payload });
   }
-  live(service, groupNo, 'hallRuntimeChanged', param);
+  const { events } = service;
+  events.live({ group: groupNo }, { channel: groupKey(groupNo), cmd: 'hallRuntimeChanged', param });
 }
 
 /** The same for changes without an effect. */
 export function tell(
-  service: Service,
+  { events }: Service,
   groupNo: string,
   cmd: 'hallTaskUpdated' | 'hallTopCardUpdated' | 'hallHostUpdated' | 'hallReportUpdated',
 ): void {
-  live(service, groupNo, cmd, { schema_version: 1, group_no: groupNo });
-}
-
-function live({ events }: Service, groupNo: string, cmd: string, param: object): void {
+  const param = { schema_version: 1, group_no: groupNo };
   events.live({ group: groupNo }, { channel: groupKey(groupNo), cmd, param });
 }
 

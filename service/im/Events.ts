@@ -1,5 +1,11 @@
 import { MOMENT_COMMAND, type MomentCommand } from '../../src/cymoments/model/wire.ts';
-import { ChannelTypePerson, ContentType, type EventFrame, type WireMessage } from '../../src/im/wire.ts';
+import {
+  ChannelTypePerson,
+  type Commands,
+  ContentType,
+  type EventFrame,
+  type WireMessage,
+} from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
 import { mayStillSee } from '../moments/visibility.ts';
 import { channelID, channelType, groupOfChannel, people } from '../store/channels.ts';
@@ -33,13 +39,17 @@ export function wireMessage(store: Store, viewer: string, message: StoredMessage
   };
 }
 
-export interface Command {
+interface CommandAbout {
   /** The chat that the command is about; its id in `param` is filled in as each reader sees it. */
   channel?: string;
   from?: string;
-  cmd: string;
-  param?: object;
 }
+
+export type Command = {
+  [Name in keyof Commands]: CommandAbout & { cmd: Name } & (undefined extends Commands[Name]
+      ? { param?: Commands[Name] }
+      : { param: Commands[Name] });
+}[keyof Commands];
 
 /** Everybody who gets what happens in a chat. */
 export function audienceOf(channel: string): Audience {

@@ -233,7 +233,7 @@ function setStatus(service: Service, room: CallRoom, uid: string, status: number
 function tell(
   { events }: Service,
   room: CallRoom,
-  cmd: string,
+  cmd: RoomCommand,
   about: { participant?: string },
   uids = room.people.map(({ uid }) => uid),
 ): void {

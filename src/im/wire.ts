@@ -48,6 +48,38 @@ export type PullMode = (typeof PullMode)[keyof typeof PullMode];
 
 export const ReminderType = { mentionMe: 1, joinGroupApply: 2 } as const;
 
+/** The chat that a command is about, as its reader sees it. */
+export interface CommandChat {
+  channel_id: string;
+  channel_type: number;
+}
+
+/**
+ * What the service tells pages beside messages, and what each command carries beside its chat. Features add theirs
+ * beside their records: `declare module '…/im/wire' { interface Commands { … } }`
+ */
+export interface Commands {
+  channelUpdate: Partial<CommandChat> | undefined;
+  conversationDeleted: { disbanded: number } | undefined;
+  /** Both sides hear of it: `to_uid` had asked, `from_uid` agreed. */
+  friendAccept: { to_uid: string; from_uid: string };
+  friendDeleted: undefined;
+  friendRequest: { apply_uid: string; apply_name: string; remark: string; token: string };
+  groupAvatarUpdate: { group_no: string };
+  memberUpdate: { group_no: string };
+  messageRevoke: { message_id: string };
+  onlineStatus: { uid: string; online: number };
+  syncConversationExtra: undefined;
+  syncMessageExtra: undefined;
+  syncReminders: undefined;
+  typing: { from_uid: string; from_name: string };
+  unreadClear: { unread: number };
+  userAvatarUpdate: { uid: string };
+}
+
+/** What a page reads of it. */
+export type CommandParam<Name extends keyof Commands> = NonNullable<Commands[Name]> & CommandChat;
+
 /** The mention record of a text, under the payload key "mention". `all` is 1 for everybody. */
 export interface MentionPayload {
   all?: number;

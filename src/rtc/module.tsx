@@ -11,7 +11,7 @@ import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
 import { RTCCallType } from './constants';
 import { EndedRooms } from './endedRooms';
 import { RTCCallResultCell, RTCCallResultContent, RTCDataContent } from './messages';
-import type { RoomSignalling } from './signalling';
+import type { RoomParam, RoomSignalling } from './signalling';
 
 type Calls = typeof import('./signalling') & { signalling: RoomSignalling };
 
@@ -75,7 +75,8 @@ export class RTCModule implements FeatureModule {
 
 function hearCommand(message: Message): void {
   const { cmd, param } = message.content as CMDContent;
-  if (cmd.startsWith('room.')) withCalls(({ signalling }) => signalling.handleCommand(cmd, param));
+  if (cmd.startsWith('room.'))
+    withCalls(({ signalling }) => signalling.handleCommand(cmd, param as RoomParam));
 }
 
 function hearResult({ content, channel }: Message): void {

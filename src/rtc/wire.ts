@@ -1,4 +1,4 @@
-import type { Payload } from '../im/wire';
+import type { CommandChat, Payload } from '../im/wire';
 
 /** What page and service both know of calls. */
 
@@ -61,6 +61,14 @@ export const RoomCommand = {
   hangup: 'room.hangup',
   ended: 'room.ended',
 } as const;
+export type RoomCommand = (typeof RoomCommand)[keyof typeof RoomCommand];
+
+/** Its chat is named as for all commands. */
+export type RoomNews = Omit<RTCRoomRecord, keyof CommandChat> & { participant?: string };
+
+declare module '../im/wire' {
+  interface Commands extends Record<RoomCommand, RoomNews> {}
+}
 
 /** The message in which the service tells how a call ended. */
 export interface CallResultPayload extends Payload {

@@ -4,7 +4,15 @@ import { ConversationAction } from '../../im/Conversation';
 import type { CMDContent } from '../../im/contents/CMDContent';
 import type { Message } from '../../im/Message';
 import { refresh } from '../../im/mergeConversation';
-import { ChannelTypeGroup, ChannelTypePerson, ContentType, PullMode } from '../../im/wire';
+import {
+  ChannelTypeGroup,
+  ChannelTypePerson,
+  type CommandChat,
+  type CommandParam,
+  type Commands,
+  ContentType,
+  PullMode,
+} from '../../im/wire';
 import { toast } from '../Components/Look/toast';
 import { logFailure } from '../Utils/Failure';
 import { refreshGroupAvatar, refreshUserAvatar } from './AvatarUpdate';
@@ -16,49 +24,40 @@ import { syncContacts } from './syncContacts';
 import { TypingManager } from './TypingManager';
 import { ZRApp } from './ZRApp';
 
-// biome-ignore lint/suspicious/noExplicitAny: every command has its own parameters
-type Handler = (param: any, command: Message) => void;
+type Handlers = { [Name in keyof Commands]?: (param: CommandParam<Name>, command: Message) => unknown };
 
-const channelOf = (param: { channel_id: string; channel_type: number }) =>
-  new Channel(param.channel_id, param.channel_type);
+const channelOf = (param: CommandChat) => new Channel(param.channel_id, param.channel_type);
 const person = (uid: string) => new Channel(uid, ChannelTypePerson);
 
 /** What the service tells every page, whichever screen is open. Features listen for their own commands. */
-const handlers = new Map<string, Handler>([
-  ['channelUpdate', (param) => im.channelManager.fetchChannelInfo(channelOf(param))],
-  ['typing', (param) => TypingManager.shared.addTyping(channelOf(param), param.from_uid, param.from_name)],
-  [
-    'groupAvatarUpdate',
-    ({ group_no }) =>
-      refreshGroupAvatar(group_no).catch((failure) => logFailure('刷新群头像的频道资料失败', failure)),
-  ],
-  [
-    'userAvatarUpdate',
-    ({ uid }) => refreshUserAvatar(uid).catch((failure) => logFailure('刷新用户头像的频道资料失败', failure)),
-  ],
-  ['unreadClear', setUnread],
-  ['conversationDeleted', deleteConversation],
-  ['friendRequest', addFriendRequest],
-  ['friendAccept', acceptFriendRequest],
-  ['friendDeleted', syncContacts],
-  [
-    'memberUpdate',
-    ({ group_no }) => im.channelManager.syncSubscribes(new Channel(group_no, ChannelTypeGroup)),
-  ],
-  ['onlineStatus', setOnline],
-  ['syncConversationExtra', () => im.conversationManager.syncExtra()],
-  ['syncReminders', () => im.reminderManager.sync()],
-  ['messageRevoke', revokeLastMessage],
-  ['syncMessageExtra', (_param, { channel }) => refreshLastMessage(channel)],
-]);
+const handlers: Handlers = {
+  channelUpdate: (param) => im.channelManager.fetchChannelInfo(channelOf(param)),
+  typing: (param) => TypingManager.shared.addTyping(channelOf(param), param.from_uid, param.from_name),
+  groupAvatarUpdate: ({ group_no }) =>
+    refreshGroupAvatar(group_no).catch((failure) => logFailure('刷新群头像的频道资料失败', failure)),
+  userAvatarUpdate: ({ uid }) =>
+    refreshUserAvatar(uid).catch((failure) => logFailure('刷新用户头像的频道资料失败', failure)),
+  unreadClear: setUnread,
+  conversationDeleted: deleteConversation,
+  friendRequest: addFriendRequest,
+  friendAccept: acceptFriendRequest,
+  friendDeleted: syncContacts,
+  memberUpdate: ({ group_no }) => im.channelManager.syncSubscribes(new Channel(group_no, ChannelTypeGroup)),
+  onlineStatus: setOnline,
+  syncConversationExtra: () => im.conversationManager.syncExtra(),
+  syncReminders: () => im.reminderManager.sync(),
+  messageRevoke: revokeLastMessage,
+  syncMessageExtra: (_param, { channel }) => refreshLastMessage(channel),
+};
+const byName = new Map(Object.entries(handlers) as [string, (param: unknown, command: Message) => unknown][]);
 
 export function obeyCommand(command: Message): void {
   const { cmd, param } = command.content as CMDContent;
   console.log('收到CMD->', cmd);
-  handlers.get(cmd)?.(param, command);
+  byName.get(cmd)?.(param, command);
 }
 
-function setUnread(param: { channel_id: string; channel_type: number; unread?: number }): void {
+function setUnread(param: CommandParam<'unreadClear'>): void {
   const conversation = im.conversationManager.findConversation(channelOf(param));
   if (!conversation) return;
   conversation.unread = Math.max(0, param.unread || 0);
@@ -66,10 +65,7 @@ function setUnread(param: { channel_id: string; channel_type: number; unread?: n
 }
 
 /** Also after a group was ended: then nobody can use its chat any more, and those who have it open learn why. */
-function deleteConversation(
-  param: { channel_id: string; channel_type: number; disbanded?: number },
-  { fromUID }: Message,
-): void {
+function deleteConversation(param: CommandParam<'conversationDeleted'>, { fromUID }: Message): void {
   const channel = channelOf(param);
   if (param.disbanded === 1 && channel.isEqual(ZRApp.shared.openChannel)) {
     ZRApp.endpoints.closeConversation(channel);
@@ -78,10 +74,7 @@ function deleteConversation(
   im.conversationManager.removeConversation(channel);
 }
 
-function addFriendRequest(
-  param: { apply_uid: string; apply_name: string; remark: string; token: string },
-  { timestamp }: Message,
-): void {
+function addFriendRequest(param: CommandParam<'friendRequest'>, { timestamp }: Message): void {
   const request = Object.assign(new FriendApply(), {
     uid: param.apply_uid,
     to_name: param.apply_name,
@@ -95,8 +88,7 @@ function addFriendRequest(
   playMessageTone();
 }
 
-/** Both sides hear of it: `to_uid` had asked, `from_uid` agreed. */
-function acceptFriendRequest({ to_uid, from_uid }: { to_uid?: string; from_uid?: string }): void {
+function acceptFriendRequest({ to_uid, from_uid }: CommandParam<'friendAccept'>): void {
   if (!to_uid) return;
   if (from_uid) im.channelManager.fetchChannelInfo(person(from_uid));
   syncContacts();
@@ -111,7 +103,7 @@ function acceptFriendRequest({ to_uid, from_uid }: { to_uid?: string; from_uid?:
   ZRApp.shared.setFriendApplysUnreadCount();
 }
 
-function setOnline({ uid, online }: { uid: string; online: number }): void {
+function setOnline({ uid, online }: CommandParam<'onlineStatus'>): void {
   const info = im.channelManager.getChannelInfo(person(uid));
   if (!info) {
     im.channelManager.fetchChannelInfo(person(uid));
@@ -150,7 +142,7 @@ async function askForLastMessage(channel: Channel): Promise<void> {
 }
 
 /** The list's preview. The open chat looks after its own rows. */
-function revokeLastMessage({ message_id }: { message_id: string }, command: Message): void {
+function revokeLastMessage({ message_id }: CommandParam<'messageRevoke'>, command: Message): void {
   const conversation = im.conversationManager.findConversation(command.channel);
   const last = conversation?.lastMessage;
   if (!conversation || !last || last.messageID !== message_id) return;

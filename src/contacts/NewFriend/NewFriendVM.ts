@@ -118,10 +118,10 @@ export class NewFriendVM extends ProviderListener {
   }
 
   private readonly onCommand = async ({ content }: Message) => {
-    const { cmd } = content as CMDContent;
+    const command = content as CMDContent;
     // Accepted in another tab, or by the other person.
-    if (cmd === 'friendAccept' && !this.sureLoading) this.reloadFriendApply(LOAD_FAILED);
-    if (cmd !== 'friendRequest') return;
+    if (command.read('friendAccept') && !this.sureLoading) this.reloadFriendApply(LOAD_FAILED);
+    if (!command.read('friendRequest')) return;
     await this.reloadFriendApply(LOAD_FAILED);
     // The new request has been counted, but the user is looking at it.
     if (this.active && !this.reading.error) markAllRead();

@@ -172,3 +172,9 @@ export interface DecorationRevisionPage {
   items: unknown[];
   has_more: boolean;
 }
+
+declare module '../../im/wire' {
+  interface Commands {
+    decorationStateChanged: undefined;
+  }
+}

@@ -84,3 +84,9 @@ export interface MomentCommand {
   action_at: number;
   content: { moment_content: string; imgs: string[]; video_conver_path: string };
 }
+
+declare module '../../im/wire' {
+  interface Commands {
+    [MOMENT_COMMAND]: MomentCommand;
+  }
+}

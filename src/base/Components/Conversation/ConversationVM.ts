@@ -427,14 +427,15 @@ export class ConversationVM extends ProviderListener {
   };
 
   private readonly onCommand = (message: Message) => {
-    const { cmd, param } = message.content as CMDContent;
-    if (cmd === 'messageRevoke') {
-      const id = String(param.message_id);
+    const command = message.content as CMDContent;
+    const revoked = command.read('messageRevoke');
+    if (revoked) {
+      const id = String(revoked.message_id);
       // A page on its way may still hold it as it was.
       this.revokers.set(id, message.fromUID);
       const row = this.pages.rows.find(({ messageID }) => messageID === id);
       if (row) this.redrawAround(row);
-    } else if (cmd === 'syncMessageExtra' && message.channel.isEqual(this.channel)) {
+    } else if (command.read('syncMessageExtra') && message.channel.isEqual(this.channel)) {
       this.extras.run();
     }
   };
