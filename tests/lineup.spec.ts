@@ -276,30 +276,28 @@ test('a list that changed meanwhile isn’t emptied', async ({ corvale }) => {
   expect(reads).toEqual(expect.arrayContaining(['overview', 'runtime-context']));
 });
 
-test('raising a task is tried again under the same name', async ({ corvale }) => {
+test('a line that breaks for a moment fails no write, and none happens twice', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
+  const own = places(page).filter({ hasText: '知夏' });
+  const joined = bodiesOf(page, '/memberships');
+  corvale.control!.next('/memberships', 'lose', 2);
   await lineup(page).getByRole('button', { name: '任务排档' }).click();
   await expect(page.getByText('任务排麦成功')).toBeVisible();
-  await lineup(page).getByRole('button', { name: '提高我的任务档位' }).click();
-  const dialog = page.getByRole('dialog', { name: '升任务' });
-  const bodies = bodiesOf(page, '/upgrade-task');
-  corvale.control!.next('/upgrade-task', 'cut');
-  await dialog.getByRole('button', { name: '确认' }).click();
-  await expect.poll(() => writes(corvale, '/upgrade-task').length).toBe(1);
-  await dialog.getByRole('button', { name: '确认' }).click();
-  await expect(page.getByText('升任务成功')).toBeVisible();
-  expect(bodies).toHaveLength(2);
-  expect(bodies[1].request_id).toBe(bodies[0].request_id);
+  expect(new Set(joined.map(({ request_id }) => request_id)).size).toBe(1);
 
-  // Carried out, though nobody said so: what was chosen no longer fits the new list.
-  const own = places(page).filter({ hasText: '知夏' });
-  await expect(own).toContainText('2.0');
-  await lineup(page).getByRole('button', { name: '提高我的任务档位' }).click();
-  corvale.control!.next('/upgrade-task', 'lose');
-  await dialog.getByRole('button', { name: '确认' }).click();
-  await expect(page.getByText('麦序已更新，请重新选择要提高的任务档位')).toBeVisible();
-  await expect(dialog).toBeHidden();
-  await expect(own).toContainText('5.0');
+  const raised = bodiesOf(page, '/upgrade-task');
+  for (const [what, value] of [
+    ['cut', '2.0'],
+    ['lose', '5.0'],
+  ] as const) {
+    await lineup(page).getByRole('button', { name: '提高我的任务档位' }).click();
+    corvale.control!.next('/upgrade-task', what);
+    await page.getByRole('dialog', { name: '升任务' }).getByRole('button', { name: '确认' }).click();
+    await expect(page.getByText(`升任务成功，已提高到 ${parseFloat(value)}`)).toBeVisible();
+    await expect(own).toContainText(value);
+  }
+  const ids = raised.map(({ request_id }) => request_id);
+  expect([ids[1] === ids[0], ids[3] === ids[2], ids.length]).toEqual([true, true, 4]);
 });
 
 /** Somebody else is thanked, and sends the card at once. */

@@ -76,11 +76,12 @@ it('carries out a write whose answer got lost once, and refuses one that is base
   const again = await me.ask('POST', path, request);
   expect(again.body.membership.uid).toBe(me.uid);
   expect((await booking()).memberships).toHaveLength(5);
-  expect((await me.ask('POST', path, write({ expected_version: queue_version }))).body).toMatchObject({
-    code: 'HALL_RUNTIME_VERSION_CONFLICT',
-    msg: expect.any(String),
-    request_id: `r${requests}`,
+  const cancel = write({
+    expected_version: queue_version,
+    membership_version: again.body.membership.version,
   });
+  const left = await me.ask('DELETE', `${path}/${again.body.membership.membership_id}`, cancel);
+  expect(left.body).toMatchObject({ code: 'HALL_RUNTIME_VERSION_CONFLICT', request_id: `r${requests}` });
 });
 
 it('in a full round a stronger task takes the place of the weakest, who moves up when there is room', async () => {

@@ -54,6 +54,11 @@ export class Lineup extends PlaceList {
     return this;
   }
 
+  /** As `expect`, for a sign-up: a free place is there for whoever comes, however many came in the same moment. */
+  expectRoom(version: unknown): this {
+    return isCycleFull(this.cycle) ? this.expect(version) : this;
+  }
+
   /** A place of the list, as the request names it. */
   place(id: string, version: unknown): HallQueueMembership {
     const { memberships, standby_memberships } = this.cycle;

@@ -47,7 +47,7 @@ export const batchRoutes: Routes = (api, service) => {
   batchRoute(api, service, '/hall/batch/queue-entries', (uid, no, item) => {
     hallMember(store, uid, no);
     const lineup = new Lineup(service, uid, no, item.text('cycle_id'));
-    lineup.expect(item.any('expected_version')).join('normal', '', '');
+    lineup.expectRoom(item.any('expected_version')).join('normal', '', '');
   });
 
   batchRoute(api, service, '/hall/batch/away-sessions', (uid, no, item) => {

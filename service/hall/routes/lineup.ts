@@ -15,14 +15,19 @@ export const lineupRoutes: Routes = (api, service) => {
   const rows = hallRows(store);
 
   /** A write that is based on the list as its sender saw it. `id` is the place in the path. */
-  const based = (write: (lineup: Lineup, fields: Fields, id: string) => object) => (request: Request) =>
-    answers.once(request, () => {
-      const { uid, params, body } = request;
-      hallMember(store, uid, params.no);
-      const fields = new Fields(body);
-      const lineup = new Lineup(service, uid, params.no, params.cycle);
-      return write(lineup.expect(fields.any('expected_version')), fields, params.id ?? '');
-    });
+  const based =
+    (
+      write: (lineup: Lineup, fields: Fields, id: string) => object,
+      expect: 'expect' | 'expectRoom' = 'expect',
+    ) =>
+    (request: Request) =>
+      answers.once(request, () => {
+        const { uid, params, body } = request;
+        hallMember(store, uid, params.no);
+        const fields = new Fields(body);
+        const lineup = new Lineup(service, uid, params.no, params.cycle);
+        return write(lineup[expect](fields.any('expected_version')), fields, params.id ?? '');
+      });
 
   const view = (id: string) => placeView(store, rows.places.get(id)!, clock.now());
   const cycle = '/hall/groups/:no/queue-cycles/:cycle';
@@ -35,7 +40,7 @@ export const lineupRoutes: Routes = (api, service) => {
       const target = fields.text('target_uid', '');
       const place = lineup.join(kind as JoinKind, fields.text('task_value', ''), target);
       return { membership: view(place.membership_id) };
-    }),
+    }, 'expectRoom'),
   );
 
   api.delete(

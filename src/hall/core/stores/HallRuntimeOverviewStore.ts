@@ -2,6 +2,7 @@ import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import { HallErrorCode } from '../records/common';
 import type { HallRuntimeOverview } from '../records/runtime';
+import { untilAnswered } from '../untilAnswered';
 import { HallStore, ReloadTimer, storeCache } from './HallStore';
 
 export interface HallRuntimeOverviewState {
@@ -63,7 +64,9 @@ export class HallRuntimeOverviewStore extends HallStore<HallRuntimeOverviewState
     this.helping.add(taskId);
     this.publishHelping();
     try {
-      const answer = await this.repository.helpTask(this.groupNo, taskId, taskVersion, taskValue);
+      const answer = await untilAnswered((requestId) =>
+        this.repository.helpTask(this.groupNo, taskId, taskVersion, taskValue, requestId),
+      );
       await this.load(true);
       return answer;
     } catch (failure) {

@@ -57,7 +57,8 @@ export class CycleActions {
     if (vm.busy) return;
     const text = texts[kind];
     const close = () => vm.confirm(undefined);
-    if (heldCycle(vm.scene, cycleId)?.queue_version !== queueVersion) {
+    const cycle = heldCycle(vm.scene, cycleId);
+    if (cycle?.queue_version !== queueVersion) {
       close();
       toast.warning('麦序已更新，请重新确认');
       void vm.reload();
@@ -67,9 +68,11 @@ export class CycleActions {
     void vm.write({
       key: `cycle:${cycleId}:${kind}`,
       send: () =>
-        kind === 'clear'
-          ? api.clearQueueCycleMemberships(groupNo, cycleId, queueVersion)
-          : api.requeueQueueCycleMemberships(groupNo, cycleId, queueVersion),
+        vm.attempt(cycle, (seen, id) =>
+          kind === 'clear'
+            ? api.clearQueueCycleMemberships(groupNo, cycleId, seen, id)
+            : api.requeueQueueCycleMemberships(groupNo, cycleId, seen, id),
+        ),
       done: () => {
         close();
         toast.success(text.done);

@@ -1,6 +1,7 @@
 import { toast } from '../../../base/Components/Look/toast';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { formatHundredths } from '../../../base/Utils/hundredths';
+import type { Version } from '../../core/records/common';
 import type { HallPlaceOutcome, HallQueueCycle, HallQueueMembership } from '../../core/records/runtime';
 import { createHallRequestId } from '../../core/requestIds';
 import { activeMemberships, remainingTaskHundredths, standbyMemberships } from '../../core/runtime/lineup';
@@ -72,10 +73,10 @@ export class EntryActions {
         const now = this.unchanged(cycle.cycle_id, membership);
         return now ? membershipCancelCheck(vm.situation, now.cycle, now.place).reason : OVERTAKEN;
       },
-      send: () => {
-        const seen = vm.versionOf(cycle);
-        return vm.api.cancelQueueCycleMembership(vm.groupNo, cycle.cycle_id, membership_id, seen, version);
-      },
+      send: () =>
+        vm.attempt(cycle, (seen, id) =>
+          vm.api.cancelQueueCycleMembership(vm.groupNo, cycle.cycle_id, membership_id, seen, version, id),
+        ),
       done: () => {
         toast.success('麦序已取消');
         close();
@@ -259,13 +260,13 @@ export class EntryActions {
         if (taken) return '该成员已在当前麦序中';
         return away ? '' : lineupTransferWindow(round, vm.now).reason;
       },
-      send: () => {
-        const seen = vm.versionOf(cycle);
-        const sent = [vm.groupNo, cycleId, membershipId, seen, membershipVersion, target] as const;
-        return away
-          ? vm.api.replaceOverdueAwayQueueCycleMembership(...sent, away.no, away.version)
-          : vm.api.transferQueueCycleMembership(...sent);
-      },
+      send: () =>
+        vm.attempt(cycle, (seen, id) => {
+          const sent = [vm.groupNo, cycleId, membershipId, seen, membershipVersion, target] as const;
+          return away
+            ? vm.api.replaceOverdueAwayQueueCycleMembership(...sent, away.no, away.version, id)
+            : vm.api.transferQueueCycleMembership(...sent, id);
+        }),
       done: () => {
         vm.closeDialog();
         toast.success(away ? '换人成功' : '转麦序成功');
@@ -371,8 +372,7 @@ export class EntryActions {
     }
 
     const { membership_id, version } = place;
-    const sent = () =>
-      [vm.groupNo, cycleId, membership_id, vm.versionOf(cycle), version, option.key] as const;
+    const sent = (seen: Version) => [vm.groupNo, cycleId, membership_id, seen, version, option.key] as const;
     const refusal = () => {
       const now = this.unchanged(cycleId, membership);
       if (!now) {
@@ -390,7 +390,7 @@ export class EntryActions {
         key: `membership:${membership_id}:fight`,
         refusal,
         putsOut: () => (isCycleFull(heldCycle(vm.scene, cycleId) ?? cycle) ? membership_id : undefined),
-        send: () => vm.api.fightQueueCycleMembership(...sent()),
+        send: () => vm.attempt(cycle, (seen, id) => vm.api.fightQueueCycleMembership(...sent(seen), id)),
         done: (answer) => {
           toast.success(this.fought(answer, membership));
           vm.closeDialog();
@@ -409,7 +409,8 @@ export class EntryActions {
         if (vm.dialog?.kind === kind) vm.amend({ requestId });
         return refusal();
       },
-      send: () => vm.api.upgradeQueueCycleMembershipTask(...sent(), requestId),
+      send: () =>
+        vm.attempt(cycle, (seen, id) => vm.api.upgradeQueueCycleMembershipTask(...sent(seen), id), requestId),
       done: () => {
         toast.success(`升任务成功，已提高到 ${option.value}`);
         vm.closeDialog();

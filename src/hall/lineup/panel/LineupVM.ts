@@ -4,6 +4,7 @@ import { ZRApp } from '../../../base/Service/ZRApp';
 import { StorageService } from '../../../base/Utils/StorageService';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
+import type { Version } from '../../core/records/common';
 import type { HallCycleRuntimeContext, HallQueueCycle, HallTaskOption } from '../../core/records/runtime';
 import { bindingWindowSignature } from '../../core/runtime/bindings';
 import {
@@ -16,6 +17,7 @@ import {
 } from '../../core/runtime/panelModes';
 import type { HallCycleRuntimeContextStore } from '../../core/stores/HallCycleRuntimeContextStore';
 import type { HallRuntimeOverviewStore } from '../../core/stores/HallRuntimeOverviewStore';
+import { untilAnswered } from '../../core/untilAnswered';
 import type { LineupTarget, Situation } from '../rules/checks';
 import { cycleStageLabel } from '../rules/labels';
 import { enabledTaskOptions } from '../rules/places';
@@ -168,9 +170,14 @@ export class LineupVM extends ProviderListener {
     return { ...this.situation, busy: '' };
   }
 
-  /** Every write names the state of the list that it is based on. */
-  versionOf(cycle: HallQueueCycle): string {
-    return (heldCycle(this.scene, cycle.cycle_id) ?? cycle).queue_version;
+  /** One attempt of a write, which names the state of the list that it is based on. */
+  attempt<Answer>(
+    cycle: HallQueueCycle,
+    send: (seen: Version, requestId: string) => Promise<Answer>,
+    requestId?: string,
+  ): Promise<Answer> {
+    const { queue_version } = heldCycle(this.scene, cycle.cycle_id) ?? cycle;
+    return untilAnswered((id) => send(queue_version, id), requestId);
   }
 
   /** How far the round on show has come. */

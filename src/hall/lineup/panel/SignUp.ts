@@ -83,10 +83,9 @@ export class SignUp {
       refusal,
       putsOut: () => this.weakest(cycle, displacingTier(vm.taskOptions, value), uid),
       send: () =>
-        vm.api.createQueueCycleMembership(vm.groupNo, cycle.cycle_id, vm.versionOf(cycle), {
-          entryKind: kind,
-          taskValue: value,
-          ...(target && { targetUid: target }),
+        vm.attempt(cycle, (seen, id) => {
+          const entry = { entryKind: kind, taskValue: value, ...(target && { targetUid: target }) };
+          return vm.api.createQueueCycleMembership(vm.groupNo, cycle.cycle_id, seen, entry, id);
         }),
       done: ({ source_kind, task_value = '' }) => {
         const owed = late ? `，需完成 ${cycle.late_repair_task_value}` : '';
@@ -146,7 +145,9 @@ export class SignUp {
       refusal: () => (this.isShown(cycle) ? insertRefusal(vm.situation) : ROUND_CHANGED),
       putsOut: () => this.weakest(cycle, option.sort_order),
       send: () =>
-        vm.api.insertQueueCycleMembership(vm.groupNo, cycle.cycle_id, vm.versionOf(cycle), option.key),
+        vm.attempt(cycle, (seen, id) =>
+          vm.api.insertQueueCycleMembership(vm.groupNo, cycle.cycle_id, seen, option.key, {}, id),
+        ),
       done: ({ outcome, target_membership }) => {
         if (outcome === 'joined') toast.success('插队成功');
         else if (isStandby(target_membership)) toast.success('插队成功，原队尾成员已进入预备补排队列');
@@ -183,7 +184,9 @@ export class SignUp {
       putsOut: () =>
         activeMemberships(round()).find(({ bought_slot }) => bought_slot === rule.slot)?.membership_id,
       send: () =>
-        vm.api.buyQueueCycleSlot(vm.groupNo, cycle.cycle_id, vm.versionOf(cycle), rule.slot, option.key),
+        vm.attempt(cycle, (seen, id) =>
+          vm.api.buyQueueCycleSlot(vm.groupNo, cycle.cycle_id, seen, rule.slot, option.key, '', id),
+        ),
       done: () => toast.success(`${label}成功，需完成任务 ${formatTaskValueText(option.value)}`),
       tell: this.notice,
       fallback: `${label}失败`,

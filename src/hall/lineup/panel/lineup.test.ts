@@ -207,23 +207,29 @@ describe('a choice against a place', () => {
     vm.entries.confirmAgainst();
     vm.entries.confirmAgainst();
     await vi.waitFor(() => expect(told).toEqual(['打他成功，A 已进入预备补排队列']));
-    expect(fight.mock.calls).toEqual([['g1', 'c1', 'm-a', '7', '1', 't2']]);
+    expect(fight.mock.calls).toEqual([['g1', 'c1', 'm-a', '7', '1', 't2', expect.any(String)]]);
   });
 
   test('keeps its name while the same task is tried again', async () => {
     await open({ memberships: [tasked('me', 1, 0)] });
+    vi.useFakeTimers();
     const upgrade = vi.spyOn(vm.api, 'upgradeQueueCycleMembershipTask').mockRejectedValue(refusal(0));
     vm.entries.openUpgrade(vm.scene.shown.members[0]);
-    const tryOnce = async () => {
+    /** The ids that go out until it gives up. */
+    const press = async () => {
+      upgrade.mockClear();
       vm.entries.confirmAgainst();
-      await vi.waitFor(() => expect(vm.busy).toBe(''));
+      await vi.advanceTimersByTimeAsync(5000);
+      expect([vm.busy, upgrade.mock.calls.length]).toEqual(['', 3]);
+      const ids = new Set(upgrade.mock.calls.map((call) => call.at(-1)));
+      expect(ids.size).toBe(1);
+      return [...ids];
     };
-    await tryOnce();
-    await tryOnce();
+    const first = await press();
+    expect(await press()).toEqual(first);
     vm.entries.chooseTask('t2');
-    await tryOnce();
-    const ids = upgrade.mock.calls.map((call) => call.at(-1));
-    expect([ids[1] === ids[0], ids[2] === ids[0]]).toEqual([true, false]);
+    expect(await press()).not.toEqual(first);
+    vi.useRealTimers();
   });
 });
 
@@ -233,7 +239,7 @@ test('a cancelled place is named by the versions that were seen; a 422 reads not
   const { cycle, members } = vm.scene.shown;
   vm.entries.cancel(cycle!, members[0]);
   await vi.waitFor(() => expect(vm.notice).toBe('不能取消'));
-  expect(cancel.mock.calls).toEqual([['g1', 'c1', 'm-me', '7', '3']]);
+  expect(cancel.mock.calls).toEqual([['g1', 'c1', 'm-me', '7', '3', expect.any(String)]]);
   expect(readContext).not.toHaveBeenCalled();
 });
 

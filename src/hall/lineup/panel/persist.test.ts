@@ -69,8 +69,11 @@ it('when twelve people press at once for ten places, ten are in and two hear tha
       );
   };
   const ready = await Promise.all(peers.map(press));
+  const before = writes;
   const outcomes = await Promise.all(ready.map((go) => go()));
   const refusals = outcomes.flatMap(({ refusal }) => refusal ?? []);
   expect(refusals).toEqual(['本轮麦序已满', '本轮麦序已满']);
+  // Whoever was quick is in by that press, on a slow line, too.
+  expect(writes - before).toBe(12);
   await service.stop();
 });

@@ -23,9 +23,9 @@ export type Outcome<Answer> =
   { answer: Answer; refusal?: undefined } | { answer?: undefined; refusal: string };
 
 /**
- * The service takes one write for each state of the list, and everybody presses in the second in which sign-up opens.
- * Whoever was beaten to it looks at the new list, and tries again if the press still makes sense there. `readAnew`
- * resolves with whether anybody still waits. Rejects with any failure that isn't such a conflict.
+ * A write is based on one state of the list, and everybody presses in the second in which sign-up opens. Whoever was
+ * beaten to it looks at the new list, and tries again if the press still makes sense there. `readAnew` resolves with
+ * whether anybody still waits. Rejects with any failure that isn't such a conflict.
  */
 export async function persist<Answer>(
   { send, refusal, putsOut, readFirst = false }: Attempts<Answer>,
