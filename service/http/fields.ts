@@ -7,20 +7,29 @@ const LAST = Date.parse('9999-01-01');
 
 const bad = () => new Refusal('请求参数不正确');
 
-/** Reads what a client sent, whatever it is: a query, a form or the fields of a JSON body. */
-export class Fields {
+interface Anything {
+  [name: string]: Anything;
+}
+
+type NameIn<Sent> = keyof Sent & string;
+
+/**
+ * Reads what a client sent, whatever it is: a query, a form or the fields of a JSON body. `Sent` is what the page
+ * says that it sends: it gives the names, and nothing that is read is taken to be of its types.
+ */
+export class Fields<out Sent extends object = Anything> {
   private readonly values: Record<string, unknown>;
 
   constructor(source: unknown) {
     this.values = typeof source === 'object' && source !== null ? (source as Record<string, unknown>) : {};
   }
 
-  has(name: string): boolean {
+  has(name: NameIn<Sent>): boolean {
     return this.values[name] !== undefined && this.values[name] !== null;
   }
 
   /** Without a fallback the field must be there and not empty. */
-  text(name: string, fallback?: string, longest = 10_000): string {
+  text(name: NameIn<Sent>, fallback?: string, longest = 10_000): string {
     const value = this.values[name] ?? fallback;
     if (typeof value !== 'string' || value.length > longest || (!value && fallback === undefined))
       throw bad();
@@ -28,19 +37,19 @@ export class Fields {
   }
 
   /** What others read in the middle of their own texts; "" when there is nothing to be seen in it. */
-  name(name: string, longest?: number): string {
+  name(name: NameIn<Sent>, longest?: number): string {
     const plain = plainLine(this.text(name, '', longest)).trim();
     return /[^\s\p{Cf}]/u.test(plain) ? plain : '';
   }
 
   /** The same for a text that keeps its lines. */
-  lines(name: string, fallback?: string): string {
+  lines(name: NameIn<Sent>, fallback?: string): string {
     const lines = this.text(name, fallback).replaceAll('\t', ' ').split(/\r?\n/);
     return lines.map(plainLine).join('\n');
   }
 
   /** A whole number; a query carries it as digits. */
-  int(name: string, fallback?: number): number {
+  int(name: NameIn<Sent>, fallback?: number): number {
     const given = this.values[name] ?? fallback;
     const value = typeof given === 'string' && /^-?\d{1,16}$/.test(given) ? Number(given) : given;
     if (value === '' && fallback !== undefined) return fallback;
@@ -49,28 +58,28 @@ export class Fields {
   }
 
   /** Milliseconds of a time; NaN when it's none that a calendar can hold. */
-  time(name: string): number {
+  time(name: NameIn<Sent>): number {
     const at = Date.parse(this.text(name));
     return at >= FIRST && at < LAST ? at : Number.NaN;
   }
 
-  flag(name: string): 0 | 1 {
+  flag(name: NameIn<Sent>): 0 | 1 {
     const value = this.int(name);
     if (value !== 0 && value !== 1) throw bad();
     return value;
   }
 
   /** A list of texts without blanks and repeats. */
-  texts(name: string): string[] {
+  texts(name: NameIn<Sent>): string[] {
     return texts(this.values[name]);
   }
 
   /** A record in a field of its own. */
-  inner(name: string): Fields {
+  inner<Name extends NameIn<Sent>>(name: Name): Fields<Sent[Name] & object> {
     return new Fields(this.values[name]);
   }
 
-  any(name: string): unknown {
+  any(name: NameIn<Sent>): unknown {
     return this.values[name];
   }
 }
@@ -80,7 +89,7 @@ export function texts(value: unknown): string[] {
   return [...new Set((value as string[]).map((item) => item.trim()).filter(Boolean))];
 }
 
-export function list(value: unknown): Fields[] {
+export function list<Item extends object = Anything>(value: unknown): Fields<Item>[] {
   if (!Array.isArray(value)) throw bad();
   return value.map((item) => new Fields(item));
 }

@@ -1,5 +1,5 @@
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
-import type { LegacyReport } from '../../src/hall/core/records/reports.ts';
+import type { BatchReport, LegacyReport, LegacyReportChange } from '../../src/hall/core/records/reports.ts';
 import { denied, hallMember, invalid, missing } from '../hall/access.ts';
 import { nameIn, roundAt } from '../hall/lookups.ts';
 import { iso } from '../hall/rounds.ts';
@@ -49,7 +49,7 @@ export function changeOldReport(
   groupNo: string,
   id: string,
   change: Change,
-  fields: Fields,
+  fields: Fields<LegacyReportChange>,
 ): LegacyReport {
   const { store, clock } = service;
   const now = clock.now();
@@ -66,7 +66,7 @@ export function changeOldReport(
   return oldReportView(store, next, now);
 }
 
-function changesOf(change: Change, fields: Fields, now: number): Partial<OldReport> {
+function changesOf(change: Change, fields: Fields<LegacyReportChange>, now: number): Partial<OldReport> {
   if (change === 'return') return { status: 'returned', returned_at: now };
   reasonIn(fields);
   if (change === 'revoke') return { status: 'cancelled' };
@@ -75,14 +75,19 @@ function changesOf(change: Change, fields: Fields, now: number): Partial<OldRepo
   return { report_type: typeIn(fields), report_count };
 }
 
-function typeIn(fields: Fields): string {
+function typeIn(fields: Fields<{ report_type?: string }>): string {
   const type = fields.text('report_type');
   if (!oldReportTypes.includes(type)) throw invalid('报备类型不正确');
   return type;
 }
 
 /** One of a hall that runs, as it is done in many at once. */
-export function addOldReport(service: Service, uid: string, groupNo: string, fields: Fields): void {
+export function addOldReport(
+  service: Service,
+  uid: string,
+  groupNo: string,
+  fields: Fields<BatchReport>,
+): void {
   const { store, clock } = service;
   const now = clock.now();
   hallMember(store, uid, groupNo);

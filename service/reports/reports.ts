@@ -1,6 +1,10 @@
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
 import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
-import type { ReportSubmission } from '../../src/hall/core/records/reports.ts';
+import type {
+  ReportRevocation,
+  ReportSubmission,
+  ReportSubmissionRequest,
+} from '../../src/hall/core/records/reports.ts';
 import { isReportableStatisticType } from '../../src/hall/core/statisticTypes.ts';
 import { isValidRecordValue } from '../../src/hall/dataCenter/checks.ts';
 import {
@@ -89,7 +93,12 @@ export function keepReport(
   return kept;
 }
 
-export function createReport(service: Service, uid: string, groupNo: string, fields: Fields): Report {
+export function createReport(
+  service: Service,
+  uid: string,
+  groupNo: string,
+  fields: Fields<ReportSubmissionRequest>,
+): Report {
   const { store, clock } = service;
   hallMember(store, uid, groupNo);
   const token = fields.inner('runtime_context').text('report_runtime_token');
@@ -146,7 +155,7 @@ export function revokeReport(
   uid: string,
   groupNo: string,
   id: string,
-  fields: Fields,
+  fields: Fields<ReportRevocation>,
 ): void {
   const { store, clock } = service;
   hallMember(store, uid, groupNo);
@@ -170,7 +179,7 @@ export function takeBack(service: Service, report: Report, uid: string, reason: 
   }
 }
 
-export function reasonIn(fields: Fields): string {
+export function reasonIn(fields: Fields<{ reason?: string }>): string {
   const reason = fields.text('reason', '').trim();
   if (!reason || [...reason].length > 255) throw invalid('请填写原因，最多 255 个字符');
   return reason;

@@ -1,5 +1,5 @@
 import type { CursorPage } from '../../src/hall/core/records/common.ts';
-import type { LegacyReport, ReportFeedItem } from '../../src/hall/core/records/reports.ts';
+import type { BatchReport, LegacyReport, ReportFeedItem } from '../../src/hall/core/records/reports.ts';
 import { denied, hallMember, missing } from '../hall/access.ts';
 import { nameIn, roundAt } from '../hall/lookups.ts';
 import { iso } from '../hall/rounds.ts';
@@ -158,7 +158,9 @@ export const reportRoutes: Routes = (api, service) => {
     );
   }
 
-  batchRoute(api, service, '/hall/batch/reports', (uid, no, item) => addOldReport(service, uid, no, item));
+  batchRoute<BatchReport>(api, service, '/hall/batch/reports', (uid, no, item) =>
+    addOldReport(service, uid, no, item),
+  );
 };
 
 /** The newest first. A cursor names the last row that was seen, so that newer ones don't move the next page. */

@@ -1,6 +1,10 @@
 import type { FastifyInstance } from 'fastify';
-import { HallErrorCode } from '../../../src/hall/core/records/common.ts';
-import type { BatchResultItem } from '../../../src/hall/core/records/reports.ts';
+import { HallErrorCode, type ItemList } from '../../../src/hall/core/records/common.ts';
+import type {
+  BatchAwaySession,
+  BatchQueueEntry,
+  BatchResultItem,
+} from '../../../src/hall/core/records/reports.ts';
 import { Fields, list } from '../../http/fields.ts';
 import { Refusal } from '../../http/Refusal.ts';
 import type { Routes } from '../../http/server.ts';
@@ -12,17 +16,20 @@ import { Lineup } from '../lineup.ts';
 const MOST_ITEMS = 20;
 
 /** One action in many halls: each by its own rules, and none spoils the others. */
-export function batchRoute(
+export function batchRoute<Item extends { group_no: string }>(
   api: FastifyInstance,
   { answers }: Service,
   path: string,
-  act: (uid: string, groupNo: string, item: Fields) => void,
+  act: (uid: string, groupNo: string, item: Fields<Item>) => void,
 ): void {
   api.post(path, (request) =>
     answers.once(request, () => {
       const { uid, body } = request;
       // All are named before the first is done: a refusal must mean that nothing was.
-      const items = list(new Fields(body).any('items')).map((item) => ({ no: item.text('group_no'), item }));
+      const items = list<Item>(new Fields<ItemList<Item>>(body).any('items')).map((item) => ({
+        no: item.text('group_no'),
+        item,
+      }));
       if (!items.length || items.length > MOST_ITEMS) throw invalid(`每次最多处理 ${MOST_ITEMS} 个群聊`);
       return { items: items.map(({ no, item }) => resultOf(no, () => act(uid, no, item))) };
     }),
@@ -44,13 +51,13 @@ function resultOf(group_no: string, act: () => void): BatchResultItem {
 export const batchRoutes: Routes = (api, service) => {
   const { store } = service;
 
-  batchRoute(api, service, '/hall/batch/queue-entries', (uid, no, item) => {
+  batchRoute<BatchQueueEntry>(api, service, '/hall/batch/queue-entries', (uid, no, item) => {
     hallMember(store, uid, no);
     const lineup = new Lineup(service, uid, no, item.text('cycle_id'));
     lineup.expectRoom(item.any('expected_version')).join('normal', '', '');
   });
 
-  batchRoute(api, service, '/hall/batch/away-sessions', (uid, no, item) => {
+  batchRoute<BatchAwaySession>(api, service, '/hall/batch/away-sessions', (uid, no, item) => {
     hallMember(store, uid, no);
     const lineup = new Lineup(service, uid, no, item.text('cycle_id'));
     lineup.place(item.text('membership_id'), item.any('membership_version'));

@@ -1,4 +1,4 @@
-import type { CursorPage, ItemList, Version } from '../records/common';
+import type { CursorPage, HallWrite, ItemList, Version } from '../records/common';
 import type {
   BatchAwaySession,
   BatchQueueEntry,
@@ -7,8 +7,11 @@ import type {
   HallGearSchedule,
   HallGearType,
   LegacyReport,
+  LegacyReportChange,
   ReportFeedItem,
+  ReportRevocation,
   ReportSubmission,
+  ReportSubmissionRequest,
 } from '../records/reports';
 import { createHallRequestId } from '../requestIds';
 import { formOf, hallGroupPath, pathOf, type RequestId, writeBody } from './HallRequests';
@@ -98,7 +101,7 @@ export class HallReportRequests extends HallSettingsRequests {
         schema_version: SUBMISSION_SCHEMA,
         report_runtime_token: submission.reportRuntimeToken,
       },
-    });
+    } satisfies HallWrite & ReportSubmissionRequest);
   }
 
   revokeReportSubmission(
@@ -109,8 +112,9 @@ export class HallReportRequests extends HallSettingsRequests {
     requestId?: RequestId,
   ): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/report-submissions`, submissionId);
-    const fields = { schema_version: SUBMISSION_SCHEMA, expected_version: expectedVersion, reason };
-    return this.post(`${path}/actions/revoke`, writeBody(fields, requestId));
+    const fields: ReportRevocation = { expected_version: expectedVersion, reason };
+    const body = { ...writeBody(fields, requestId), schema_version: SUBMISSION_SCHEMA };
+    return this.post(`${path}/actions/revoke`, body);
   }
 
   uploadReportAsset(
@@ -134,7 +138,7 @@ export class HallReportRequests extends HallSettingsRequests {
 
   returnReport(groupNo: string, reportId: string, reportVersion: Version): Promise<unknown> {
     const path = `${reportPath(groupNo, reportId)}/actions/return`;
-    return this.post(path, writeBody({ report_version: reportVersion }));
+    return this.post(path, writeBody<LegacyReportChange>({ report_version: reportVersion }));
   }
 
   correctReport(
@@ -142,7 +146,7 @@ export class HallReportRequests extends HallSettingsRequests {
     reportId: string,
     correction: { reportVersion: Version; reportType: string; reportCount: number; reason: string },
   ): Promise<unknown> {
-    const fields = {
+    const fields: LegacyReportChange = {
       report_version: correction.reportVersion,
       report_type: correction.reportType,
       report_count: correction.reportCount,
@@ -153,7 +157,7 @@ export class HallReportRequests extends HallSettingsRequests {
 
   revokeReport(groupNo: string, reportId: string, reportVersion: Version, reason: string): Promise<unknown> {
     const path = `${reportPath(groupNo, reportId)}/actions/revoke`;
-    return this.post(path, writeBody({ report_version: reportVersion, reason }));
+    return this.post(path, writeBody<LegacyReportChange>({ report_version: reportVersion, reason }));
   }
 
   // Leaves
@@ -205,15 +209,15 @@ export class HallReportRequests extends HallSettingsRequests {
   // Many halls at once
 
   batchQueueEntries(items: BatchQueueEntry[], requestId?: RequestId): Promise<ItemList<BatchResultItem>> {
-    return this.post('hall/batch/queue-entries', writeBody({ items }, requestId));
+    return this.post('hall/batch/queue-entries', writeBody<ItemList<BatchQueueEntry>>({ items }, requestId));
   }
 
   batchReports(items: BatchReport[], requestId?: RequestId): Promise<ItemList<BatchResultItem>> {
-    return this.post('hall/batch/reports', writeBody({ items }, requestId));
+    return this.post('hall/batch/reports', writeBody<ItemList<BatchReport>>({ items }, requestId));
   }
 
   batchAwaySessions(items: BatchAwaySession[], requestId?: RequestId): Promise<ItemList<BatchResultItem>> {
-    return this.post('hall/batch/away-sessions', writeBody({ items }, requestId));
+    return this.post('hall/batch/away-sessions', writeBody<ItemList<BatchAwaySession>>({ items }, requestId));
   }
 }
 

@@ -67,7 +67,7 @@ export class HallRequests {
 }
 
 /** The body of a write: the caller's own fields win over the common ones. */
-export function writeBody<Fields extends object>(fields: Fields, requestId?: RequestId): HallWrite & Fields {
+export function writeBody<Sent extends object>(fields: Sent, requestId?: RequestId): HallWrite & Sent {
   return { schema_version: 1, request_id: requestId ?? createHallRequestId(), ...fields };
 }
 

@@ -34,6 +34,20 @@ export interface ReportSubmission {
   created_at: Instant;
 }
 
+export interface ReportSubmissionRequest {
+  statistic_type_id: string;
+  statistic_type_version: Version;
+  value: string;
+  member_uids: string[];
+  image_asset_ids: string[];
+  runtime_context: { schema_version: number; report_runtime_token: string };
+}
+
+export interface ReportRevocation {
+  expected_version: Version;
+  reason: string;
+}
+
 /** A report of the old form: all_mic, lights_out or black_mic. */
 export interface LegacyReport {
   report_id: string;
@@ -47,6 +61,14 @@ export interface LegacyReport {
   deadline_at?: Instant | null;
   returned_at?: Instant | null;
   version: Version;
+}
+
+/** Returning needs the version alone, revoking a reason, correcting everything. */
+export interface LegacyReportChange {
+  report_version: Version;
+  reason?: string;
+  report_type?: string;
+  report_count?: number;
 }
 
 /** One entry of the common list: `submission` or `legacy`, as `source` says. */
