@@ -41,9 +41,9 @@ const item = async (id: string): Promise<DecorationItem> =>
   (await buyer.ask('GET', `decorations/items/${id}`)).body;
 const quote = (item_id: string, days: string, operation = 'redeem') =>
   buyer.ask('POST', 'decorations/quotes', { item_id, sku_id: `${item_id}-${days}`, operation });
-const redeem = async (request_id: string, offer: object) => {
+const redeem = async (request_id: string, offer: object, peer = buyer) => {
   const { price_cv: _, ...payload } = offer as { price_cv: string };
-  return buyer.ask('POST', 'decorations/redemptions', { request_id, ...payload });
+  return peer.ask('POST', 'decorations/redemptions', { request_id, ...payload });
 };
 
 it('takes the coins once, however often the request comes', async () => {
@@ -76,13 +76,15 @@ it('declines for good what somebody cannot pay', async () => {
   expect(await balance()).toBe('3286.50');
 });
 
-it('refuses a quote that was forged, has ended, or no longer holds', async () => {
-  const refusal = async (offer: object) => {
-    const { status, body } = await redeem('r-2', offer);
+it('refuses a quote that was forged, was given to another, has ended, or no longer holds', async () => {
+  const refusal = async (offer: object, peer?: Peer) => {
+    const { status, body } = await redeem('r-2', offer, peer);
     return [status, body.code, body.request_id];
   };
   const { body: offer } = await quote('celadon', 'forever');
   expect(await refusal({ ...offer, sku_id: 'celadon-30' })).toEqual([409, 'DECORATION_QUOTE_INVALID', 'r-2']);
+  const other = await service.login('顾北');
+  expect(await refusal(offer, other)).toEqual([409, 'DECORATION_QUOTE_INVALID', 'r-2']);
   service.control.advanceClock(5 * 60_000);
   expect(await refusal(offer)).toEqual([409, 'DECORATION_QUOTE_EXPIRED', 'r-2']);
   const twice = [(await quote('celadon', 'forever')).body, (await quote('celadon', 'forever')).body];

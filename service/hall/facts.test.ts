@@ -17,8 +17,8 @@ it('an hour is settled once, and its facts follow every correction', () => {
     group_no: 'g',
     version: '1',
     gear_type: 'normal' as const,
-    start_minute: 1200,
-    end_minute: 1320,
+    start_minute: 60,
+    end_minute: 180,
     host_uids: ['host'],
     fixed_member_uids: [],
     since: 0,
@@ -42,6 +42,8 @@ it('an hour is settled once, and its facts follow every correction', () => {
   // Whoever is added belongs to the hour, too, though its schedule has gone.
   const places = factsOf(store, 'g').map((fact) => [fact.slot_id, fact.gear_id, fact.primary_host_uid]);
   expect(places).toEqual(Array(4).fill([slot, round!.occurrence.occurrence_id, 'host']));
+  // One in the morning is still the day before in UTC.
+  expect(new Set(factsOf(store, 'g').map((fact) => fact.business_date))).toEqual(new Set(['2024-10-04']));
   correct('a', 'reset');
   const { entries, revision } = correct('c', 'reset');
   expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'host host_mic']);

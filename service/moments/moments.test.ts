@@ -7,10 +7,14 @@ import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
 let service: TestService;
-const peers = {} as Record<'顾北' | '南栖' | '阿鹿' | '半夏', Peer>;
+const people = ['顾北', '南栖', '阿鹿', '半夏', '小满', '白榆'] as const;
+const peers = {} as Record<(typeof people)[number], Peer>;
 beforeAll(async () => {
   service = await startTestService();
-  for (const name of ['顾北', '南栖', '阿鹿', '半夏'] as const) peers[name] = await service.connect(name);
+  for (const name of people) peers[name] = await service.connect(name);
+  // Friends of the author: one has blocked him, the other is blocked by him.
+  await peers.小满.ask('POST', `user/blacklist/${peers.顾北.uid}`);
+  await peers.顾北.ask('POST', `user/blacklist/${peers.白榆.uid}`);
 });
 afterAll(() => service.stop());
 
@@ -30,7 +34,7 @@ it.each<[string, SeedName[], SeedName[]]>([
   ['prohibit', ['南栖'], ['阿鹿']],
 ])('a moment that is %s for or against %j is there for %j only', async (privacy_type, range, readers) => {
   const no = await publish({ privacy_type, privacy_uids: range.map(uidOf) });
-  for (const name of ['南栖', '阿鹿', '半夏'] as const) {
+  for (const name of people.slice(1)) {
     const peer = peers[name];
     const sees = readers.includes(name);
     const lists = ['moments?page_index=1&page_size=20', `moment/attachment?uid=${peers.顾北.uid}`];

@@ -28,6 +28,8 @@ it('gives the coins once the order is paid, and asks for the agreement only befo
   expect([status, pay_amount, await balance()]).toEqual(['created', '123.00', '3286.50']);
   service.control.errands.act('wallet', order_no, '支付');
   expect(await balance()).toBe('4566.50');
+  // What is paid stays paid, also for somebody who cancels in another window.
+  await buyer.ask('POST', `wallet/recharge/orders/${order_no}/cancel`);
   expect((await order()).body.order).toMatchObject({ order_no, status: 'paid' });
   expect((await buyer.ask('GET', 'wallet/overview')).body.agreement.need_ack).toBe(false);
   expect(() => service.control.errands.act('wallet', order_no, '支付')).toThrow();
