@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
@@ -6,34 +6,34 @@ let service: TestService;
 let owner: Peer;
 let asker: Peer;
 let asked: Peer;
-/** With which the one asked the other. */
-let token: string;
-beforeAll(async () => {
+beforeEach(async () => {
   service = await startTestService();
   owner = await service.connect('白榆');
   asker = await service.connect('半夏');
   asked = await service.connect('陆沉');
 });
-afterAll(() => service.stop());
+afterEach(() => service.stop());
 
 const ask = (peer: Peer, to: Peer, vercode: string, remark = '你好') =>
   peer.ask('POST', 'friend/apply', { to_uid: to.uid, remark, vercode });
+const find = async (keyword: string) => (await asker.ask('GET', `user/search?keyword=${keyword}`)).body;
+/** As the one who was asked hears of it; its token accepts it. */
+const request = async () => (await asked.command('friendRequest')).payload.param as { token: string };
 const requests = async () => (await asked.ask('GET', 'friend/apply?page_index=1&page_size=999')).body;
 const profile = async (viewer: Peer, of: Peer, query = '') =>
   (await viewer.ask('GET', `users/${of.uid}${query}`)).body;
 
 it('who is found by number can be asked, and only the one who was asked can accept', async () => {
-  const find = async (keyword: string) => (await asker.ask('GET', `user/search?keyword=${keyword}`)).body;
   expect(await find('1380000001')).toEqual({ exist: 0 });
   const found = await find('13800000012');
   expect(found).toMatchObject({ exist: 1, data: { uid: asked.uid, name: '陆沉' } });
   expect(await find(found.data.short_no)).toEqual(found);
 
   expect((await ask(asker, asked, found.data.vercode, ' 我是半夏 ')).status).toBe(200);
-  const { param } = (await asked.command('friendRequest')).payload;
-  expect(param).toMatchObject({ apply_uid: asker.uid, apply_name: '半夏', remark: ' 我是半夏 ' });
+  const heard = await request();
+  expect(heard).toMatchObject({ apply_uid: asker.uid, apply_name: '半夏', remark: ' 我是半夏 ' });
   expect((await asked.ask('GET', 'user/reddot/friendApply')).body.count).toBe(1);
-  token = (param as { token: string }).token;
+  const { token } = heard;
   expect(await requests()).toEqual([
     { to_uid: asker.uid, to_name: '半夏', remark: ' 我是半夏 ', status: 0, token },
   ]);
@@ -54,6 +54,10 @@ it('who is found by number can be asked, and only the one who was asked can acce
 });
 
 it('a friendship ends for both, and a remark stays as it was typed', async () => {
+  await ask(asker, asked, (await find('13800000012')).data.vercode);
+  const { token } = await request();
+  await asked.ask('POST', 'friend/sure', { token });
+  await asker.send(asked.uid, 1, '你好');
   await asker.ask('PUT', 'friend/remark', { uid: asked.uid, remark: ' 陆  沉 ' });
   expect(await profile(asker, asked)).toMatchObject({ remark: ' 陆  沉 ', follow: 1 });
   await asker.ask('DELETE', `friends/${asked.uid}`);
@@ -72,7 +76,7 @@ it('a friendship ends for both, and a remark stays as it was typed', async () =>
 it('a code is good for its owner only, from its group only while that allows friends', async () => {
   const group = 'g_700501';
   const code = (await profile(asker, asked, `?group_no=${group}`)).vercode;
-  const other = (await asker.ask('GET', 'user/search?keyword=13800000008')).body.data.vercode;
+  const other = (await find('13800000008')).data.vercode;
   for (const wrong of ['', 'x', other, `${code}x`]) expect((await ask(asker, asked, wrong)).status).toBe(400);
   await owner.ask('PUT', `groups/${group}/setting`, { forbidden_add_friend: 1 });
   expect((await ask(asker, asked, code)).status).toBe(400);

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { SeedName } from '../seed/people.ts';
 import { uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
@@ -10,7 +10,7 @@ let manager: Peer;
 let member: Peer;
 let outsider: Peer;
 let no: string;
-beforeAll(async () => {
+beforeEach(async () => {
   service = await startTestService();
   owner = await service.connect('知夏');
   manager = await service.connect('顾北');
@@ -20,10 +20,11 @@ beforeAll(async () => {
   no = (await owner.ask('POST', 'group/create', { members })).body.group_no;
   await owner.ask('POST', `groups/${no}/managers`, [manager.uid]);
 });
-afterAll(() => service.stop());
+afterEach(() => service.stop());
 
 const ask = async (peer: Peer, method: string, path: string, body?: unknown) =>
   (await peer.ask(method, `groups/${no}${path}`, body)).status;
+const letIn = () => ask(owner, 'POST', '/members', { members: [outsider.uid] });
 const names = async () =>
   (await owner.ask('GET', `groups/${no}/members?limit=100`)).body.map(
     ({ name, role }: { name: SeedName; role: number }) => `${name}${role}`,
@@ -80,7 +81,6 @@ it('where invitations are checked, only managers hear of one, and one of them de
   expect(await names()).toContain('阿鹿0');
   await outsider.message(notice(1002));
   expect(await reminders()).toEqual([]);
-  await ask(owner, 'PUT', '/setting', { invite: 0 });
 });
 
 it('nobody is brought in by a stranger, or by somebody on their blacklist', async () => {
@@ -104,10 +104,10 @@ it('nobody is brought in by a stranger, or by somebody on their blacklist', asyn
   const reply = await fetch(`${service.address}/api/v1/group/approval`, { method: 'POST', headers, body });
   expect(reply.status).toBe(400);
   expect(await names()).not.toContain('小满0');
-  await ask(owner, 'PUT', '/setting', { invite: 0 });
 });
 
 it('members are removed by those above them, and read that they were', async () => {
+  await letIn();
   const remove = (peer: Peer, ...uids: string[]) => ask(peer, 'DELETE', '/members', { members: uids });
   expect(await remove(member, outsider.uid)).toBe(400);
   expect(await remove(manager, owner.uid)).toBe(400);
@@ -125,6 +125,8 @@ it('members are removed by those above them, and read that they were', async () 
 });
 
 it('with closed history somebody who comes back sees only what follows', async () => {
+  await letIn();
+  await ask(outsider, 'POST', '/exit');
   await ask(owner, 'PUT', '/setting', { allow_view_history_msg: 0 });
   await owner.send(no, 2, '以前');
   await ask(member, 'POST', '/members', { members: [outsider.uid] });
@@ -159,6 +161,7 @@ it('name, notice and picture are the managers’ to change, and all hear of it',
 });
 
 it('who is on the blacklist neither reads nor writes, until managers allow it', async () => {
+  await letIn();
   const list = (peer: Peer, what: string, uid: string) =>
     ask(peer, 'POST', `/blacklist/${what}`, { uids: [uid] });
   expect(await list(member, 'add', outsider.uid)).toBe(400);
@@ -187,6 +190,7 @@ it('who is on the blacklist neither reads nor writes, until managers allow it', 
 });
 
 it('a group always has an owner, until that one disbands it', async () => {
+  await letIn();
   expect(await ask(manager, 'POST', `/transfer/${manager.uid}`)).toBe(400);
   expect(await ask(owner, 'POST', `/transfer/${uidOf('小满')}`)).toBe(400);
   expect(await ask(owner, 'POST', `/transfer/${member.uid}`)).toBe(200);

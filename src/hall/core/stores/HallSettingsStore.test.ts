@@ -97,8 +97,8 @@ it('takes a saved public setting only when it is newer', async () => {
 
 describe('when somebody else has changed the same part', () => {
   /** A service that refuses whatever isn't based on its last version, and has one change of its own on the way. */
-  const overtake = (changes: object) => {
-    let held = settingsOf('11');
+  const overtake = (changes: object, version = '11') => {
+    let held = settingsOf(version);
     Object.assign(held.queue.publish_insert, changes);
     repository.getSettings = vi.fn(async () => held);
     repository.updateQueue = vi.fn(async (_group, { publish_insert }, base) => {
@@ -128,6 +128,10 @@ describe('when somebody else has changed the same part', () => {
     // Typed on in the same field: its author knows what he has stored himself.
     await store.updateQueue({ publish_insert: { task_value: '95.00' } }, '11');
     expect(rules()?.task_value).toBe('95.00');
+    // He doesn't know what a colleague has put there after that.
+    overtake({ task_value: '4.00' }, '14');
+    await expect(write('11')).rejects.toMatchObject({ status: 409 });
+    expect(rules()?.task_value).toBe('4.00');
   });
 
   it('copied rules are never sent again', async () => {
