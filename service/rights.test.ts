@@ -180,6 +180,7 @@ it('strangers and plain members get no further than they may at any address of a
     const { ids, body } = await othersThings(service, member.uid);
     const found: typeof rights = { anybody: [], members: [], managers: [] };
     const routes = service.control.routes.filter((route) => /^(?!HEAD).*\bgroups\/:/.test(route)).sort();
+    // Whoever has left would be refused from then on.
     const isExit = (route: string) => Number(route.endsWith('/exit'));
     for (const [index, route] of routes.toSorted((a, b) => isExit(a) - isExit(b)).entries()) {
       const [method, path] = route.split(' ') as [string, string];
