@@ -1,11 +1,21 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { shanghaiDateOf } from '../../src/base/Utils/calendar.ts';
+import type {
+  BenefitRuleSourceApplication,
+  BenefitRulesChange,
+  BenefitRuleTemplateRequest,
+} from '../../src/hall/core/records/benefitRules.ts';
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
 import type { DataScope } from '../../src/hall/core/records/dataCenter.ts';
 import type {
   FinanceGranularity,
+  FinanceReportParam,
   SettlementCycle,
   SettlementExportView,
+  SettlementOverviewQuery,
+  SettlementQuery,
+  SettlementRecalculation,
+  WindowRecalculation,
 } from '../../src/hall/core/records/finance.ts';
 import { validateFinanceDateRange } from '../../src/hall/finance/periods.ts';
 import { DEFAULT_BENEFIT_RULE_OPTIONS } from '../../src/hall/finance/ruleModel.ts';
@@ -32,6 +42,7 @@ import { calculationsOf, issue, resultOf } from './settlements.ts';
 import { historyView, numbered, overviewView, ownRows, settlementView } from './settlementViews.ts';
 import { reportWorkbook, settlementWorkbook } from './workbooks.ts';
 
+type PeriodQuery = Pick<SettlementQuery, 'cycle' | 'at'>;
 type InHall = { Params: { no: string; id: string; type: string } };
 
 /** Computers whose clock is ahead ask for tomorrow a little early. */
@@ -58,7 +69,7 @@ export const ruleRoutes: Routes = (api, service) => {
     answers.once(request, () => {
       const { uid, body, params } = request;
       hallManager(store, uid, params.no);
-      const fields = new Fields(body);
+      const fields = new Fields<BenefitRulesChange>(body);
       expectVersion(
         currentRules(store, params.no),
         fields.any('base_version'),
@@ -86,7 +97,7 @@ export const ruleRoutes: Routes = (api, service) => {
     answers.once(request, () => {
       const { uid, body, params } = request;
       hallManager(store, uid, params.no);
-      const fields = new Fields(body);
+      const fields = new Fields<BenefitRuleSourceApplication>(body);
       const wanted = fields.inner('source');
       expectVersion(
         currentRules(store, params.no),
@@ -104,7 +115,7 @@ export const ruleRoutes: Routes = (api, service) => {
     answers.once(request, () => {
       const { uid, body, params } = request;
       hallManager(store, uid, params.no);
-      const version = new Fields(body).any('base_version');
+      const version = new Fields<BenefitRuleTemplateRequest>(body).any('base_version');
       expectVersion(currentRules(store, params.no), version, HallErrorCode.settingsConflict);
       return { source_group_name: saveTemplate(service, uid, params.no) };
     }),
@@ -115,7 +126,7 @@ export const financeRoutes: Routes = (api, service) => {
   const { store, answers, clock } = service;
   const inHall = '/hall/finance/groups/:no';
 
-  const scopeIn = (uid: string, groupNo: string, fields: Fields): DataScope => {
+  const scopeIn = (uid: string, groupNo: string, fields: Fields<{ scope?: DataScope }>): DataScope => {
     hallReader(store, uid, groupNo);
     const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
     if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看该厅的全部人民币统计');
@@ -123,14 +134,17 @@ export const financeRoutes: Routes = (api, service) => {
   };
   const hallName = (groupNo: string) => store.groups.get(groupNo)?.name ?? '';
   /** Each once, or its money would count twice. */
-  const hallsIn = (fields: Fields) => [...new Set(fields.text('group_nos').split(',').filter(Boolean))];
-  const limitOf = (fields: Fields, usual: number) => Math.min(Math.max(1, fields.int('limit', usual)), 100);
-  const cycleOf = (fields: Fields): SettlementCycle => {
+  const hallsIn = (fields: Fields<{ group_nos: unknown }>) => [
+    ...new Set(fields.text('group_nos').split(',').filter(Boolean)),
+  ];
+  const limitOf = (fields: Fields<{ limit?: number }>, usual: number) =>
+    Math.min(Math.max(1, fields.int('limit', usual)), 100);
+  const cycleOf = (fields: Fields<PeriodQuery>): SettlementCycle => {
     const cycle = fields.text('cycle') as SettlementCycle;
     if (!CYCLES.includes(cycle)) throw invalid('统计周期无效');
     return cycle;
   };
-  const instantOf = (fields: Fields) => {
+  const instantOf = (fields: Fields<PeriodQuery>) => {
     const at = fields.time('at');
     if (Number.isNaN(at)) throw invalid('查询时间无效');
     return at;
@@ -138,7 +152,7 @@ export const financeRoutes: Routes = (api, service) => {
 
   /** A range of days over several halls, as its reader may see it. */
   const readReport = ({ uid, query }: FastifyRequest) => {
-    const fields = new Fields(query);
+    const fields = new Fields<FinanceReportParam>(query);
     const groupNos = hallsIn(fields);
     if (!groupNos.length || groupNos.length > 20) throw invalid('请选择 1 至 20 个厅');
     const [scope] = groupNos.map((no) => scopeIn(uid, no, fields));
@@ -187,7 +201,7 @@ export const financeRoutes: Routes = (api, service) => {
   });
 
   api.get('/hall/finance/settlements/overview', async ({ uid, query }) => {
-    const fields = new Fields(query);
+    const fields = new Fields<SettlementOverviewQuery>(query);
     const [cycle, at, count] = [cycleOf(fields), instantOf(fields), fields.int('periods', 1)];
     const groupNos = hallsIn(fields);
     if (![1, 3, 6, 12].includes(count) || groupNos.length > 20 || groupNos.length * count > 60)
@@ -205,18 +219,18 @@ export const financeRoutes: Routes = (api, service) => {
   /** The same reads and the same write for periods of the calendar and for windows. */
   const settlements = (
     path: string,
-    periodOf: (params: InHall['Params'], fields: Fields) => Period,
+    periodOf: (params: InHall['Params'], fields: Fields<PeriodQuery>) => Period,
     recalculate: string,
   ) => {
     const read = ({ uid, params, query }: FastifyRequest<InHall>) => {
-      const fields = new Fields(query);
+      const fields = new Fields<SettlementQuery & { view?: SettlementExportView }>(query);
       const scope = scopeIn(uid, params.no, fields);
       const period = periodOf(params, fields);
       const who = { uid, scope };
       if (!mayKnow(period, who)) throw denied();
       return { fields, period, who };
     };
-    const resultFor = (period: Period, fields: Fields) => {
+    const resultFor = (period: Period, fields: Fields<SettlementQuery>) => {
       const result = resultOf(store, period, fields.text('revision', '').replace(/^0$/, ''));
       if (!result) throw missing('该计算记录不存在');
       return result;
@@ -241,7 +255,7 @@ export const financeRoutes: Routes = (api, service) => {
       answers.once(request, () => {
         const { uid, params, body } = request;
         hallManager(store, uid, params.no);
-        const fields = new Fields(body);
+        const fields = new Fields<SettlementRecalculation & WindowRecalculation>(body);
         const reason = fields.text('reason');
         if (!isRecalculationReason(reason)) throw invalid('重算原因无效');
         const period = periodOf(params, fields);

@@ -6,11 +6,14 @@ import type {
   BenefitRuleSourceDetail,
   BenefitRuleSourceLibrary,
   BenefitRuleSourceReply,
+  BenefitRulesChange,
+  BenefitRuleTemplateRequest,
 } from '../records/benefitRules';
 import type { Version } from '../records/common';
 import type {
   BenefitSettlement,
   FinanceReport,
+  FinanceReportParam,
   FinanceReportQuery,
   SettlementExportView,
   SettlementHistory,
@@ -25,6 +28,8 @@ import { HallGuildRequests } from './HallGuildRequests';
 import { hallGroupPath, joined, pathOf, type RequestId, writeBody } from './HallRequests';
 
 type ExportQuery<Query> = Omit<Query, 'page' | 'limit'> & { view?: SettlementExportView };
+
+type Replacement = BenefitRuleSourceApplication & { mode: string };
 
 /** Money: what the halls' people are paid, and the rules for it. */
 export class HallFinanceRequests extends HallGuildRequests {
@@ -114,10 +119,10 @@ export class HallFinanceRequests extends HallGuildRequests {
     requestId?: RequestId,
     calculationRemovals?: string[],
   ): Promise<BenefitRuleSet> {
-    const fields = {
+    const fields: BenefitRulesChange = {
       base_version: baseVersion,
       rules,
-      ...(calculationRemovals?.length && { calculation_removals: calculationRemovals }),
+      calculation_removals: calculationRemovals?.length ? calculationRemovals : undefined,
     };
     return normalized(
       await this.put(`${hallGroupPath(groupNo)}/benefit-rules`, writeBody(fields, requestId)),
@@ -145,7 +150,7 @@ export class HallFinanceRequests extends HallGuildRequests {
     application: BenefitRuleSourceApplication,
   ): Promise<BenefitRuleSet> {
     const { options_version, base_version, source } = application;
-    const fields = { options_version, base_version, mode: 'replace', source };
+    const fields = { options_version, base_version, mode: 'replace', source } satisfies Replacement;
     const path = `${hallGroupPath(groupNo)}/benefit-rules/actions/apply-source`;
     return normalized(await this.post(path, writeBody(fields, application.request_id)));
   }
@@ -156,7 +161,7 @@ export class HallFinanceRequests extends HallGuildRequests {
     optionsVersion: Version,
     requestId?: RequestId,
   ): Promise<{ source_group_name?: string }> {
-    const fields = { options_version: optionsVersion, base_version: baseVersion };
+    const fields: BenefitRuleTemplateRequest = { options_version: optionsVersion, base_version: baseVersion };
     return this.post(`${hallGroupPath(groupNo)}/benefit-rule-templates`, writeBody(fields, requestId));
   }
 }
@@ -184,7 +189,7 @@ function reportParam(query: FinanceReportQuery) {
     page: query.page ?? 1,
     limit: query.limit ?? 20,
     snapshot: query.snapshot || undefined,
-  };
+  } satisfies FinanceReportParam;
 }
 
 function periodParam({ cycle, at }: Pick<SettlementQuery, 'cycle' | 'at'>) {

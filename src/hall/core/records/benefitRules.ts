@@ -151,6 +151,17 @@ export interface BenefitRuleSourceReply {
 
 export type BenefitRuleSourceDetail = BenefitRuleSource & Omit<BenefitRuleSourceReply, 'source'>;
 
+export interface BenefitRulesChange {
+  base_version: Version;
+  rules: BenefitRule[];
+  calculation_removals?: string[];
+}
+
+export interface BenefitRuleTemplateRequest {
+  options_version: Version;
+  base_version: Version;
+}
+
 export interface BenefitRuleSourceApplication {
   options_version: Version;
   base_version: Version;

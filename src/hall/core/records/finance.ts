@@ -23,6 +23,22 @@ export interface FinanceReportQuery {
   snapshot?: string;
 }
 
+/** The same as it travels. */
+export interface FinanceReportParam {
+  group_nos: string;
+  start_date: string;
+  end_date: string;
+  cycles?: string;
+  granularity: FinanceGranularity;
+  scope: DataScope;
+  comparison?: FinanceComparison;
+  compare_start_date?: string;
+  compare_end_date?: string;
+  page: number;
+  limit: number;
+  snapshot?: string;
+}
+
 /** One settled period or window. `key` differs across halls, too. */
 export interface PeriodRef {
   key: string;
