@@ -530,8 +530,6 @@ test('the announcement above the chat is edited in place, and never stored twice
     if (failures) {
       await expect(dialog.getByRole('alert')).toHaveText('网络连接失败，请稍后重试');
       corvale.control!.clear();
-      await corvale.request('江晚', 'PUT', `groups/${groupNo}`, { name: '晚风' });
-      await expect(page.getByRole('button', { name: '查看群公告' })).toContainText(words);
       await dialog.getByRole('button', { name: /保.?存/ }).click();
     }
     await expect(text).toBeHidden();

@@ -18,6 +18,10 @@ const LONGEST_NOTICE = 400;
 let reads = 0;
 /** The number of the latest read of each account and group. */
 const latestReads = new Map<string, number>();
+/** Where a notice got no answer and couldn't be looked for either. */
+const unheard = new Set<string>();
+
+const keyOf = (uid: string, channel: Channel) => `${uid}:${channel.getChannelKey()}`;
 
 export function parseGroupNotice(info: ChannelInfo | undefined): GroupNotice {
   const data: Record<string, unknown> = info?.orgData ?? {};
@@ -49,7 +53,7 @@ export async function refreshGroupChannelInfo(
   isCurrent: () => boolean = () => true,
 ): Promise<ChannelInfo | undefined> {
   const { uid } = ZRApp.loginInfo;
-  const key = `${uid}:${channel.getChannelKey()}`;
+  const key = keyOf(uid, channel);
   reads += 1;
   const read = reads;
   latestReads.set(key, read);
@@ -94,12 +98,21 @@ export async function saveGroupNotice(
   if (refusal) throw new Error(refusal);
   const current = options.getCurrentInfo?.() ?? im.channelManager.getChannelInfo(channel);
   if (!parseGroupNotice(current).canEdit) throw new Error('当前账号无权编辑群公告');
+  // Saved again, a notice that was stored would be announced to the whole group a second time.
+  const key = keyOf(uid, channel);
+  if (unheard.has(key)) {
+    const info = await refreshGroupChannelInfo(channel, counts);
+    unheard.delete(key);
+    if (!info) return stale;
+    if (parseGroupNotice(info).notice === text) return { info, stale: false, refreshFailed: false };
+  }
   try {
     await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.notice, text);
   } catch (failure) {
-    // It may be stored all the same. Saved again, it would be announced to the whole group a second time.
+    // It may be stored all the same.
     if (!HallApiError.from(failure).isOutcomeOpen) throw failure;
     const info = await refreshGroupChannelInfo(channel, counts).catch(() => undefined);
+    if (!info) unheard.add(key);
     if (parseGroupNotice(info).notice !== text) throw failure;
     return { info, stale: false, refreshFailed: false };
   }
