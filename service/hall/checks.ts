@@ -3,6 +3,7 @@ import type {
   HallPublishInsertRules,
   HallStatisticTypeFields,
   HallTaskAssignment,
+  HallTaskAssignmentItem,
   HallTopCardTypeFields,
 } from '../../src/hall/core/records/settings.ts';
 import { Fields } from '../http/fields.ts';
@@ -76,14 +77,14 @@ export function checkPublishTimes(rules: Omit<HallPublishInsertRules, 'task_assi
 }
 
 export function checkedTaskValues(value: unknown): HallTaskAssignment {
-  const list = new Fields(value).any('items');
+  const list = new Fields<HallTaskAssignment>(value).any('items');
   if (!Array.isArray(list)) throw invalid('任务分值不符合要求');
   if (list.length > task_assignment.max_items) {
     throw invalid(`任务分值最多支持 ${task_assignment.max_items} 个`);
   }
   const keys = new Set<string>();
   const items = list.map((item, index) => {
-    const fields = new Fields(item);
+    const fields = new Fields<HallTaskAssignmentItem>(item);
     const key = fields.text('key', undefined, 64);
     if (keys.has(key)) throw invalid('任务分值不能重复');
     keys.add(key);
@@ -102,7 +103,7 @@ export function checkedTaskValues(value: unknown): HallTaskAssignment {
 
 /** All fields of a top-card type; `weight` must be a task value, or the one that it has. */
 export function checkedTopType(changes: unknown, weights: string[]): HallTopCardTypeFields {
-  const fields = new Fields(changes);
+  const fields = new Fields<HallTopCardTypeFields>(changes);
   const name = fields.name('name');
   const { min_length, max_length } = text.top_type_name;
   if (name.length < min_length || name.length > max_length) {
@@ -138,7 +139,7 @@ export function checkedStatisticType(
   others: StatisticType[],
   before?: StatisticType,
 ): HallStatisticTypeFields {
-  const fields = new Fields(changes);
+  const fields = new Fields<HallStatisticTypeFields>(changes);
   if (before && fields.has('enabled') && !fields.has('name')) {
     const { name, method, business_unit, collect_screenshot } = before;
     return { name, method, business_unit, collect_screenshot, enabled: fields.any('enabled') === true };

@@ -4,7 +4,6 @@ import type {
   HallPublicSetting,
   HallTaskAssignment,
 } from '../../src/hall/core/records/settings.ts';
-import type { Fields } from '../http/fields.ts';
 import { expectVersion } from '../http/versions.ts';
 import type { Service } from '../Service.ts';
 import { groupKey } from '../store/channels.ts';
@@ -89,8 +88,8 @@ export function publicView(store: Store, uid: string, groupNo: string): HallPubl
 }
 
 /** Refuses a settings write that was based on something older. */
-export function expectBase(version: string, fields: Fields, name = 'base_version'): void {
-  expectVersion({ version }, fields.any(name), HallErrorCode.settingsConflict);
+export function expectBase(version: string, sent: unknown): void {
+  expectVersion({ version }, sent, HallErrorCode.settingsConflict);
 }
 
 /** From the first change on a group has a row of its own, and with it the types that all others share. */

@@ -1,5 +1,12 @@
 import type { FastifyRequest } from 'fastify';
-import type { HallManagedGroup, HallQueueRuleGroup } from '../../../src/hall/core/records/settings.ts';
+import type { HallBased, HallItemBased, HallUpdate } from '../../../src/hall/core/records/common.ts';
+import type {
+  HallManagedGroup,
+  HallQueueChanges,
+  HallQueueCopy,
+  HallQueueModeChange,
+  HallQueueRuleGroup,
+} from '../../../src/hall/core/records/settings.ts';
 import { Fields } from '../../http/fields.ts';
 import type { Routes } from '../../http/server.ts';
 import { groupKey } from '../../store/channels.ts';
@@ -57,7 +64,9 @@ export const settingsRoutes: Routes = (api, service) => {
 
   /** A write of owner or managers. `type` is the id at the end of some paths. */
   const managed =
-    (write: (no: string, fields: Fields, request: { uid: string; type: string }) => object) =>
+    <Sent extends object = HallUpdate<object>>(
+      write: (no: string, fields: Fields<Sent>, request: { uid: string; type: string }) => object,
+    ) =>
     (request: Managed) =>
       answers.once(request, () => {
         const { uid, params, body } = request;
@@ -69,7 +78,7 @@ export const settingsRoutes: Routes = (api, service) => {
     '/hall/groups/:no/settings/public',
     managed((no, fields, { uid }) => {
       const before = hallOf(store, no).public;
-      expectBase(before.version, fields);
+      expectBase(before.version, fields.any('base_version'));
       const changes = checkedFields(fields.any('changes'), before);
       ownHall(store, no);
       const version = String(store.next());
@@ -91,9 +100,9 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.put(
     '/hall/groups/:no/mode',
-    managed((no, fields) => {
+    managed<HallUpdate<HallQueueModeChange>>((no, fields) => {
       const { mode } = hallOf(store, no);
-      expectBase(mode.version, fields);
+      expectBase(mode.version, fields.any('base_version'));
       const enabled = fields.inner('changes').any('enabled');
       if (typeof enabled !== 'boolean') throw invalid('设置内容不符合要求');
       if (enabled) startHall(service, no);
@@ -107,9 +116,9 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.put(
     '/hall/groups/:no/settings/queue',
-    managed((no, fields) => {
+    managed<HallUpdate<HallQueueChanges>>((no, fields) => {
       const hall = hallOf(store, no);
-      expectBase(hall.queue_version, fields);
+      expectBase(hall.queue_version, fields.any('base_version'));
       const changes = fields.inner('changes');
       const values = changes.inner('publish_insert').any('task_assignment');
       const assignment = values === undefined ? undefined : checkedTaskValues(values);
@@ -130,12 +139,12 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/settings/queue/copy',
-    managed((no, fields, { uid }) => {
+    managed<HallQueueCopy>((no, fields, { uid }) => {
       const from = fields.text('source_group_no');
       hallManager(store, uid, from);
       const source = hallOf(store, from);
-      expectBase(source.queue_version, fields, 'source_version');
-      expectBase(hallOf(store, no).queue_version, fields, 'target_base_version');
+      expectBase(source.queue_version, fields.any('source_version'));
+      expectBase(hallOf(store, no).queue_version, fields.any('target_base_version'));
       const groups = RULE_GROUPS.filter((group) => fields.texts('rule_groups').includes(group));
       if (!groups.length || from === no) throw invalid('请选择要引用的规则');
       if (groups.includes('publish_insert')) rows.taskValues.put(no, taskValues(store, from));
@@ -169,9 +178,9 @@ export const settingsRoutes: Routes = (api, service) => {
 
   // Top cards
 
-  const topCard = (no: string, fields: Fields, check: () => void, write: () => void) => {
+  const topCard = (no: string, fields: Fields<HallBased>, check: () => void, write: () => void) => {
     const { top_card } = hallOf(store, no);
-    expectBase(top_card.version, fields);
+    expectBase(top_card.version, fields.any('base_version'));
     check();
     ownHall(store, no);
     write();
@@ -191,10 +200,10 @@ export const settingsRoutes: Routes = (api, service) => {
     }),
   );
 
-  const typeOf = (no: string, type_id: string, fields: Fields) => {
+  const typeOf = (no: string, type_id: string, fields: Fields<HallItemBased>) => {
     const type = topTypesOf(store, no).find((one) => one.type_id === type_id);
     if (!type) throw missing('置顶卡类型不存在');
-    expectBase(type.version, fields, 'item_version');
+    expectBase(type.version, fields.any('item_version'));
     return type;
   };
   const weightsOf = (no: string) =>
@@ -223,7 +232,7 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.put(
     '/hall/groups/:no/top-card/types/:type',
-    managed((no, fields, { type: type_id }) => {
+    managed<HallUpdate<object> & HallItemBased>((no, fields, { type: type_id }) => {
       const before = typeOf(no, type_id, fields);
       const changes = checkedTopType(fields.any('changes'), [...weightsOf(no), before.weight]);
       const kept = changes.effect_skin_id === before.effect_skin_id;
@@ -236,7 +245,7 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.delete(
     '/hall/groups/:no/top-card/types/:type',
-    managed((no, fields, { type: type_id }) => {
+    managed<HallItemBased>((no, fields, { type: type_id }) => {
       const check = () => typeOf(no, type_id, fields);
       return topCard(no, fields, check, () => rows.topTypes.delete(`${no}|${type_id}`));
     }),
@@ -262,17 +271,17 @@ export const settingsRoutes: Routes = (api, service) => {
 
   // What members report
 
-  const report = (no: string, fields: Fields, write: () => void) => {
-    expectBase(hallOf(store, no).report_version, fields);
+  const report = (no: string, fields: Fields<HallBased>, write: () => void) => {
+    expectBase(hallOf(store, no).report_version, fields.any('base_version'));
     write();
     changeHall(service, no, { report_version: String(store.next()) });
     return changed(no, 'report');
   };
   const ownTypes = (no: string) => statisticTypesOf(store, no).filter((type) => !type.read_only);
-  const statisticOf = (no: string, type_id: string, fields: Fields) => {
+  const statisticOf = (no: string, type_id: string, fields: Fields<HallItemBased>) => {
     const type = ownTypes(no).find((one) => one.type_id === type_id);
     if (!type) throw missing('报备统计项不存在');
-    expectBase(type.version, fields, 'item_version');
+    expectBase(type.version, fields.any('item_version'));
     return type;
   };
 
@@ -298,7 +307,7 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.put(
     '/hall/groups/:no/report/statistic-types/:type',
-    managed((no, fields, { type: type_id }) => {
+    managed<HallUpdate<object> & HallItemBased>((no, fields, { type: type_id }) => {
       return report(no, fields, () => {
         const before = statisticOf(no, type_id, fields);
         const others = ownTypes(no).filter((type) => type !== before);
@@ -310,7 +319,7 @@ export const settingsRoutes: Routes = (api, service) => {
 
   api.delete(
     '/hall/groups/:no/report/statistic-types/:type',
-    managed((no, fields, { type: type_id }) => {
+    managed<HallItemBased>((no, fields, { type: type_id }) => {
       return report(no, fields, () => {
         statisticOf(no, type_id, fields);
         rows.statisticTypes.delete(`${no}|${type_id}`);

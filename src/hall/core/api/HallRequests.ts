@@ -1,7 +1,7 @@
 import type { APIClient, RequestConfig } from '../../../base/Service/APIClient';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { responseOf } from '../../../base/Utils/Failure';
-import type { HallWrite, Version } from '../records/common';
+import type { HallItemBased, HallUpdate, HallWrite, Version } from '../records/common';
 import { createHallRequestId } from '../requestIds';
 import { HallApiError } from './HallApiError';
 
@@ -28,15 +28,19 @@ export class HallRequests {
     }
   }
 
-  updateEnvelope<Changes>(baseVersion: Version, changes: Changes) {
+  updateEnvelope<Changes>(baseVersion: Version, changes: Changes): HallWrite & HallUpdate<Changes> {
     return { schema_version: 1, base_version: baseVersion, request_id: createHallRequestId(), changes };
   }
 
-  childUpdateEnvelope<Changes>(baseVersion: Version, itemVersion: Version, changes: Changes) {
+  childUpdateEnvelope<Changes>(
+    baseVersion: Version,
+    itemVersion: Version,
+    changes: Changes,
+  ): HallWrite & HallUpdate<Changes> & HallItemBased {
     return { ...this.updateEnvelope(baseVersion, changes), item_version: itemVersion };
   }
 
-  childDeleteRequest(baseVersion: Version, itemVersion: Version) {
+  childDeleteRequest(baseVersion: Version, itemVersion: Version): HallWrite & HallItemBased {
     return {
       schema_version: 1,
       base_version: baseVersion,

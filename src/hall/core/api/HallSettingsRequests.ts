@@ -6,6 +6,7 @@ import type {
   HallPublicSetting,
   HallQueueChanges,
   HallQueueCopy,
+  HallQueueModeChange,
   HallSectionUpdate,
   HallSettingsOptions,
   HallStatisticTypeFields,
@@ -68,7 +69,10 @@ export class HallSettingsRequests extends HallRuntimeRequests {
     enabled: boolean,
     baseVersion: Version,
   ): Promise<HallSectionUpdate<'queue_mode'>> {
-    return this.put(`${hallGroupPath(groupNo)}/mode`, this.updateEnvelope(baseVersion, { enabled }));
+    return this.put(
+      `${hallGroupPath(groupNo)}/mode`,
+      this.updateEnvelope<HallQueueModeChange>(baseVersion, { enabled }),
+    );
   }
 
   updateQueue(

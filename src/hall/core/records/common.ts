@@ -11,6 +11,20 @@ export interface HallWrite {
   request_id: string;
 }
 
+/** A write that is based on what the user saw. */
+export interface HallBased {
+  base_version: Version;
+}
+
+export interface HallUpdate<Changes> extends HallBased {
+  changes: Changes;
+}
+
+/** One entry of a list has a version of its own beside that of its section. */
+export interface HallItemBased extends HallBased {
+  item_version: Version;
+}
+
 /** The codes that clients act on. */
 export const HallErrorCode = {
   permissionDenied: 'HALL_PERMISSION_DENIED',

@@ -23,8 +23,11 @@ export interface HallSettingsPermissions {
   can_copy_queue: boolean;
 }
 
-export interface HallQueueMode {
+export interface HallQueueModeChange {
   enabled: boolean;
+}
+
+export interface HallQueueMode extends HallQueueModeChange {
   version: Version;
 }
 
