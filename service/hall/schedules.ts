@@ -1,5 +1,5 @@
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
-import type { HallGearSchedule } from '../../src/hall/core/records/reports.ts';
+import type { HallGearChange, HallGearPlan, HallGearSchedule } from '../../src/hall/core/records/reports.ts';
 import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
@@ -24,8 +24,6 @@ export const schedulesOf = (store: Store, groupNo: string) =>
     .by.schedules.of(groupNo)
     .sort((a, b) => a.start_minute - b.start_minute);
 
-type Plan = Pick<Schedule, 'gear_type' | 'start_minute' | 'end_minute' | 'host_uids' | 'fixed_member_uids'>;
-
 const clockText = (minute: number) =>
   `${String(Math.floor(minute / 60)).padStart(2, '0')}:${String(minute % 60).padStart(2, '0')}`;
 
@@ -37,7 +35,12 @@ function hoursOf(plan: Pick<Schedule, 'start_minute' | 'end_minute'>): number[] 
   );
 }
 
-function planIn(store: Store, groupNo: string, fields: Fields, before?: Schedule): Plan {
+function planIn(
+  store: Store,
+  groupNo: string,
+  fields: Fields<Partial<HallGearPlan>>,
+  before?: Schedule,
+): HallGearPlan {
   const minute = (name: 'start_minute' | 'end_minute') => {
     const value = fields.int(name, before?.[name]);
     if (value < 0 || value >= DAY_MINUTES || value % 60) throw invalid('排档开始和结束时间必须为整点');
@@ -47,7 +50,7 @@ function planIn(store: Store, groupNo: string, fields: Fields, before?: Schedule
   if (gear_type !== 'normal' && gear_type !== 'overnight') throw invalid('请选择排档类型');
   const host_uids = fields.texts('host_uids');
   const fixed_member_uids = fields.has('fixed_member_uids') ? fields.texts('fixed_member_uids') : [];
-  const plan: Plan = {
+  const plan: HallGearPlan = {
     gear_type,
     start_minute: minute('start_minute'),
     end_minute: minute('end_minute'),
@@ -75,7 +78,11 @@ function planIn(store: Store, groupNo: string, fields: Fields, before?: Schedule
   return plan;
 }
 
-export function createSchedule(service: Service, groupNo: string, fields: Fields): HallGearSchedule {
+export function createSchedule(
+  service: Service,
+  groupNo: string,
+  fields: Fields<HallGearPlan>,
+): HallGearSchedule {
   const { store, clock } = service;
   const plan = planIn(store, groupNo, fields);
   const version = String(store.next());
@@ -100,7 +107,7 @@ export function changeSchedule(
   service: Service,
   groupNo: string,
   id: string,
-  fields: Fields,
+  fields: Fields<HallGearChange>,
 ): HallGearSchedule {
   const { store } = service;
   const { schedules } = hallRows(store);

@@ -1,4 +1,6 @@
 import type { FastifyRequest } from 'fastify';
+import type { HallBased } from '../../../src/hall/core/records/common.ts';
+import type { HallGearChange, HallGearPlan } from '../../../src/hall/core/records/reports.ts';
 import { Fields } from '../../http/fields.ts';
 import type { Routes } from '../../http/server.ts';
 import { hallManager, hallMember } from '../access.ts';
@@ -10,12 +12,14 @@ type Request = FastifyRequest<{ Params: { no: string; id?: string } }>;
 export const scheduleRoutes: Routes = (api, service) => {
   const { store, answers } = service;
 
-  const managed = (write: (no: string, fields: Fields, id: string) => object) => (request: Request) =>
-    answers.once(request, () => {
-      const { uid, params, body } = request;
-      hallManager(store, uid, params.no);
-      return write(params.no, new Fields(body), params.id ?? '');
-    });
+  const managed =
+    <Sent extends object>(write: (no: string, fields: Fields<Sent>, id: string) => object) =>
+    (request: Request) =>
+      answers.once(request, () => {
+        const { uid, params, body } = request;
+        hallManager(store, uid, params.no);
+        return write(params.no, new Fields(body), params.id ?? '');
+      });
 
   api.get<{ Params: { no: string } }>('/hall/groups/:no/gear-schedules', async ({ uid, params: { no } }) => {
     hallMember(store, uid, no);
@@ -24,17 +28,17 @@ export const scheduleRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/gears',
-    managed((no, fields) => createSchedule(service, no, fields)),
+    managed<HallGearPlan>((no, fields) => createSchedule(service, no, fields)),
   );
 
   api.put(
     '/hall/groups/:no/gear-schedules/:id',
-    managed((no, fields, id) => changeSchedule(service, no, id, fields)),
+    managed<HallGearChange>((no, fields, id) => changeSchedule(service, no, id, fields)),
   );
 
   api.delete(
     '/hall/groups/:no/gear-schedules/:id',
-    managed((no, fields, id) => {
+    managed<HallBased>((no, fields, id) => {
       deleteSchedule(service, no, id, fields.any('base_version'));
       return {};
     }),

@@ -1,11 +1,12 @@
-import type { CursorPage, HallWrite, ItemList, Version } from '../records/common';
+import type { CursorPage, HallBased, HallWrite, ItemList, Version } from '../records/common';
 import type {
   BatchAwaySession,
   BatchQueueEntry,
   BatchReport,
   BatchResultItem,
+  HallGearChange,
+  HallGearPlan,
   HallGearSchedule,
-  HallGearType,
   LegacyReport,
   LegacyReportChange,
   ReportFeedItem,
@@ -19,15 +20,6 @@ import { HallSettingsRequests } from './HallSettingsRequests';
 
 /** Submissions have a protocol of their own, newer than that of all other writes. */
 const SUBMISSION_SCHEMA = 2;
-
-interface GearFields {
-  request_id?: string;
-  gear_type?: HallGearType;
-  start_minute: number;
-  end_minute: number;
-  host_uids: string[];
-  fixed_member_uids: string[];
-}
 
 /** Reports, leaves, the hours of hosting, and what is done in many halls at once. */
 export class HallReportRequests extends HallSettingsRequests {
@@ -175,11 +167,12 @@ export class HallReportRequests extends HallSettingsRequests {
 
   createGear(
     groupNo: string,
-    gear: Omit<GearFields, 'fixed_member_uids'> & Partial<GearFields>,
+    gear: Omit<HallGearPlan, 'gear_type' | 'fixed_member_uids'> &
+      Partial<HallGearPlan> & { request_id?: string },
   ): Promise<unknown> {
     const { request_id, gear_type = 'normal', fixed_member_uids = [] } = gear;
     const { start_minute, end_minute, host_uids } = gear;
-    const fields = { gear_type, start_minute, end_minute, host_uids, fixed_member_uids };
+    const fields: HallGearPlan = { gear_type, start_minute, end_minute, host_uids, fixed_member_uids };
     return this.post(`${hallGroupPath(groupNo)}/gears`, writeBody(fields, request_id));
   }
 
@@ -190,8 +183,7 @@ export class HallReportRequests extends HallSettingsRequests {
   updateGearSchedule(
     groupNo: string,
     scheduleId: string,
-    update: { base_version: Version } & Partial<GearFields> &
-      Pick<GearFields, 'host_uids' | 'fixed_member_uids'>,
+    update: HallGearChange & { request_id?: string },
   ): Promise<HallGearSchedule> {
     const { request_id, ...fields } = update;
     return this.put(schedulePath(groupNo, scheduleId), writeBody(fields, request_id));
@@ -200,9 +192,9 @@ export class HallReportRequests extends HallSettingsRequests {
   deleteGearSchedule(
     groupNo: string,
     scheduleId: string,
-    deletion: { base_version: Version; request_id?: string },
+    deletion: HallBased & { request_id?: string },
   ): Promise<unknown> {
-    const body = writeBody({ base_version: deletion.base_version }, deletion.request_id);
+    const body = writeBody<HallBased>({ base_version: deletion.base_version }, deletion.request_id);
     return this.delete(schedulePath(groupNo, scheduleId), body);
   }
 

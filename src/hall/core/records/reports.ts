@@ -1,4 +1,4 @@
-import type { DecimalText, Instant, NamedMember, Version } from './common';
+import type { DecimalText, HallBased, Instant, NamedMember, Version } from './common';
 import type { HallStatisticMethod } from './settings';
 
 /** What the runtime context says about reports. */
@@ -102,15 +102,23 @@ export interface HallAwaySession {
 export type HallGearType = 'normal' | 'overnight';
 
 /** The hours that a hall opens every day; minutes of the day, 24:00 being 0. */
-export interface HallGearSchedule {
-  schedule_id: string;
-  version: Version;
+export interface HallGearPlan {
   gear_type: HallGearType;
   start_minute: number;
   end_minute: number;
   host_uids: string[];
   fixed_member_uids: string[];
 }
+
+export interface HallGearSchedule extends HallGearPlan {
+  schedule_id: string;
+  version: Version;
+}
+
+/** Hours that aren't named stay as they are. */
+export type HallGearChange = HallBased &
+  Partial<HallGearPlan> &
+  Pick<HallGearPlan, 'host_uids' | 'fixed_member_uids'>;
 
 export interface BatchQueueEntry {
   group_no: string;
