@@ -1,6 +1,6 @@
 import { parseHundredths } from '../../src/base/Utils/hundredths.ts';
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
-import type { HallTopCard } from '../../src/hall/core/records/runtime.ts';
+import type { HallTopCard, HallTopCardGrant } from '../../src/hall/core/records/runtime.ts';
 import { HALL_TOP_CARD_TYPES } from '../../src/hall/core/runtime/topCards.ts';
 import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
@@ -84,7 +84,7 @@ export function giveCard(
   hallRows(store).cards.put(card.card_id, { ...card, ...named, status: 'available', used_at: 0 });
 }
 
-export function grantCards(service: Service, groupNo: string, fields: Fields): void {
+export function grantCards(service: Service, groupNo: string, fields: Fields<HallTopCardGrant>): void {
   const { store, clock } = service;
   const owner = fields.text('owner_uid');
   if (store.member(groupNo, owner)?.status !== 1) throw invalid('该成员已不在群聊中');

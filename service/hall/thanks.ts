@@ -1,4 +1,8 @@
-import { validateHallThanksFields } from '../../src/hall/lineup/rules/thanks.ts';
+import {
+  type HallThanksFields,
+  type HallThanksRequest,
+  validateHallThanksFields,
+} from '../../src/hall/lineup/rules/thanks.ts';
 import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
@@ -43,7 +47,12 @@ export function thanksView(service: Service, uid: string, groupNo: string) {
 }
 
 /** One card waits for each member: a newer one takes its place. */
-export function createThanks(service: Service, uid: string, groupNo: string, fields: Fields) {
+export function createThanks(
+  service: Service,
+  uid: string,
+  groupNo: string,
+  fields: Fields<HallThanksRequest>,
+) {
   const { store, clock } = service;
   if (!runsHall(service, uid, groupNo)) throw denied('只有主持人和管理人员可以发起感谢');
   const targets = fields.texts('target_uids');
@@ -51,7 +60,7 @@ export function createThanks(service: Service, uid: string, groupNo: string, fie
   if (targets.some((target) => store.member(groupNo, target)?.status !== 1)) {
     throw invalid('所选成员已不在群聊中');
   }
-  const text = (name: string) => fields.text(name, '');
+  const text = (name: keyof HallThanksFields) => fields.text(name, '');
   const card = {
     title: text('title').trim(),
     today_waves: text('today_waves'),

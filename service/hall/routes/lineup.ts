@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify';
+import type { LineupWrite, LineupWriteName } from '../../../src/hall/core/records/runtimeWrites.ts';
 import type { JoinKind } from '../../../src/hall/lineup/rules/windows.ts';
 import { Fields } from '../../http/fields.ts';
 import type { Routes } from '../../http/server.ts';
@@ -16,15 +17,15 @@ export const lineupRoutes: Routes = (api, service) => {
 
   /** A write that is based on the list as its sender saw it. `id` is the place in the path. */
   const based =
-    (
-      write: (lineup: Lineup, fields: Fields, id: string) => object,
+    <Name extends LineupWriteName>(
+      write: (lineup: Lineup, fields: Fields<LineupWrite<Name>>, id: string) => object,
       expect: 'expect' | 'expectRoom' = 'expect',
     ) =>
     (request: Request) =>
       answers.once(request, () => {
         const { uid, params, body } = request;
         hallMember(store, uid, params.no);
-        const fields = new Fields(body);
+        const fields = new Fields<LineupWrite<Name>>(body);
         const lineup = new Lineup(service, uid, params.no, params.cycle);
         return write(lineup[expect](fields.any('expected_version')), fields, params.id ?? '');
       });
@@ -34,7 +35,7 @@ export const lineupRoutes: Routes = (api, service) => {
 
   api.post(
     `${cycle}/memberships`,
-    based((lineup, fields) => {
+    based<'join'>((lineup, fields) => {
       const kind = fields.text('entry_kind', 'normal');
       if (!['normal', 'task', 'repair'].includes(kind)) throw invalid('请选择排麦方式');
       const target = fields.text('target_uid', '');
@@ -45,7 +46,7 @@ export const lineupRoutes: Routes = (api, service) => {
 
   api.delete(
     `${cycle}/memberships/:id`,
-    based((lineup, fields, id) => {
+    based<'cancel'>((lineup, fields, id) => {
       lineup.cancel(lineup.place(id, fields.any('membership_version')));
       return { membership: view(id) };
     }),
@@ -53,7 +54,7 @@ export const lineupRoutes: Routes = (api, service) => {
 
   api.post(
     `${cycle}/memberships/:id/actions/transfer`,
-    based((lineup, fields, id) => {
+    based<'transfer'>((lineup, fields, id) => {
       const place = lineup.place(id, fields.any('source_membership_version'));
       const away = fields.has('away_no') ? rows.aways.get(`away_${fields.text('away_no')}`) : undefined;
       if (
@@ -69,14 +70,14 @@ export const lineupRoutes: Routes = (api, service) => {
 
   api.post(
     `${cycle}/memberships/:id/actions/fight`,
-    based((lineup, fields, id) =>
+    based<'fight'>((lineup, fields, id) =>
       lineup.fight(lineup.place(id, fields.any('target_membership_version')), fields.text('task_key')),
     ),
   );
 
   api.post(
     `${cycle}/memberships/:id/actions/upgrade-task`,
-    based((lineup, fields, id) => {
+    based<'upgrade'>((lineup, fields, id) => {
       lineup.upgrade(lineup.place(id, fields.any('membership_version')), fields.text('task_key'));
       return { membership: view(id) };
     }),
@@ -84,7 +85,7 @@ export const lineupRoutes: Routes = (api, service) => {
 
   api.post(
     `${cycle}/actions/insert`,
-    based((lineup, fields) => {
+    based<'insert'>((lineup, fields) => {
       const target = fields.has('target_membership_id')
         ? lineup.place(fields.text('target_membership_id'), fields.any('target_membership_version'))
         : undefined;
@@ -94,21 +95,21 @@ export const lineupRoutes: Routes = (api, service) => {
 
   api.post(
     `${cycle}/actions/buy-slot`,
-    based((lineup, fields) =>
+    based<'buy'>((lineup, fields) =>
       lineup.buy(fields.text('slot'), fields.text('task_key'), fields.text('target_uid', '')),
     ),
   );
 
   api.post(
     `${cycle}/actions/remind`,
-    based((lineup, fields) => ({
+    based<'remind'>((lineup, fields) => ({
       target_count: lineup.remind(fields.texts('membership_ids'), fields.any('all') === true),
     })),
   );
 
   api.post(
     `${cycle}/actions/clear`,
-    based((lineup) => {
+    based<'clear'>((lineup) => {
       lineup.clear();
       return {};
     }),
@@ -116,7 +117,7 @@ export const lineupRoutes: Routes = (api, service) => {
 
   api.post(
     `${cycle}/actions/requeue`,
-    based((lineup) => {
+    based<'requeue'>((lineup) => {
       lineup.requeue();
       return {};
     }),

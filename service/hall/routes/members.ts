@@ -1,4 +1,7 @@
 import type { FastifyRequest } from 'fastify';
+import type { HallTopCardGrant } from '../../../src/hall/core/records/runtime.ts';
+import type { MemberWrites } from '../../../src/hall/core/records/runtimeWrites.ts';
+import type { HallThanksRequest } from '../../../src/hall/lineup/rules/thanks.ts';
 import { Fields } from '../../http/fields.ts';
 import type { Routes } from '../../http/server.ts';
 import { hallManager, hallMember } from '../access.ts';
@@ -17,7 +20,9 @@ export const memberRoutes: Routes = (api, service) => {
 
   /** `id` is the one in the path. */
   const write =
-    (carryOut: (uid: string, no: string, fields: Fields, id: string) => object | undefined) =>
+    <Sent extends object>(
+      carryOut: (uid: string, no: string, fields: Fields<Sent>, id: string) => object | undefined,
+    ) =>
     (request: Request) =>
       answers.once(request, () => {
         const { uid, params, body } = request;
@@ -42,7 +47,7 @@ export const memberRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/tasks/mine/actions/progress',
-    write((uid, no, fields) => {
+    write<MemberWrites['passTasks']>((uid, no, fields) => {
       passTasks(service, no, uid, fields.any('task_value'), fields.any('tasks_version'));
       return nothing;
     }),
@@ -50,7 +55,7 @@ export const memberRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/tasks/mine/progress-records/:id/actions/revoke',
-    write((uid, no, fields, id) => {
+    write<MemberWrites['revokeProgress']>((uid, no, fields, id) => {
       revokeProgress(service, no, uid, id, fields.any('progress_version'));
       return nothing;
     }),
@@ -58,7 +63,7 @@ export const memberRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/tasks/:id/actions/help',
-    write((uid, no, fields, id) => {
+    write<MemberWrites['helpTask']>((uid, no, fields, id) => {
       helpTask(service, no, uid, id, fields.any('task_value'), fields.any('task_version'));
       return nothing;
     }),
@@ -78,12 +83,14 @@ export const memberRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/top-cards/:id/actions/use',
-    write((uid, no, fields, id) => playCard(service, no, uid, id, fields.any('card_version'))),
+    write<MemberWrites['card']>((uid, no, fields, id) =>
+      playCard(service, no, uid, id, fields.any('card_version')),
+    ),
   );
 
   api.post(
     '/hall/groups/:no/top-cards/grants',
-    write((uid, no, fields) => {
+    write<HallTopCardGrant>((uid, no, fields) => {
       hallManager(store, uid, no);
       grantCards(service, no, fields);
       return nothing;
@@ -92,7 +99,7 @@ export const memberRoutes: Routes = (api, service) => {
 
   api.delete(
     '/hall/groups/:no/top-cards/:id',
-    write((uid, no, fields, id) => {
+    write<MemberWrites['card']>((uid, no, fields, id) => {
       hallManager(store, uid, no);
       removeCards(service, no, id, fields.any('card_version'));
       return nothing;
@@ -117,7 +124,7 @@ export const memberRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/away-sessions/:id/actions/return',
-    write((uid, no, fields, id) =>
+    write<MemberWrites['comeBack']>((uid, no, fields, id) =>
       awayView(comeBack(service, uid, no, id, fields.any('away_version')), clock.now()),
     ),
   );
@@ -131,7 +138,7 @@ export const memberRoutes: Routes = (api, service) => {
 
   api.post(
     '/hall/groups/:no/thanks',
-    write((uid, no, fields) => createThanks(service, uid, no, fields)),
+    write<HallThanksRequest>((uid, no, fields) => createThanks(service, uid, no, fields)),
   );
 
   api.post(

@@ -14,6 +14,7 @@ import type {
   ReportSubmission,
   ReportSubmissionRequest,
 } from '../records/reports';
+import type { MemberWrites } from '../records/runtimeWrites';
 import { createHallRequestId } from '../requestIds';
 import { formOf, hallGroupPath, pathOf, type RequestId, writeBody } from './HallRequests';
 import { HallSettingsRequests } from './HallSettingsRequests';
@@ -160,7 +161,10 @@ export class HallReportRequests extends HallSettingsRequests {
 
   returnAwaySession(groupNo: string, awayId: string, awayVersion: Version): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/away-sessions`, awayId);
-    return this.post(`${path}/actions/return`, writeBody({ away_version: awayVersion }));
+    return this.post(
+      `${path}/actions/return`,
+      writeBody<MemberWrites['comeBack']>({ away_version: awayVersion }),
+    );
   }
 
   // The hours of hosting

@@ -11,6 +11,7 @@ import type {
   HallTopCard,
   HallTopCardGrant,
 } from '../records/runtime';
+import type { LineupWrite, MemberWrites } from '../records/runtimeWrites';
 import { HallRequests, hallGroupPath, pathOf, type RequestId, writeBody } from './HallRequests';
 
 interface PageQuery {
@@ -42,7 +43,7 @@ export class HallRuntimeRequests extends HallRequests {
     requestId?: RequestId,
   ): Promise<HallQueueMembership> {
     const { entryKind = 'normal', taskValue = '', targetUid = '' } = options;
-    const fields = {
+    const fields: LineupWrite<'join'> = {
       expected_version: expectedVersion,
       entry_kind: entryKind,
       task_value: taskValue,
@@ -63,7 +64,10 @@ export class HallRuntimeRequests extends HallRequests {
     membershipVersion: Version,
     requestId?: RequestId,
   ): Promise<HallQueueMembership> {
-    const fields = { expected_version: expectedVersion, membership_version: membershipVersion };
+    const fields: LineupWrite<'cancel'> = {
+      expected_version: expectedVersion,
+      membership_version: membershipVersion,
+    };
     const reply = await this.delete<{ membership: HallQueueMembership }>(
       membershipPath(groupNo, cycleId, membershipId),
       writeBody(fields, requestId),
@@ -77,7 +81,7 @@ export class HallRuntimeRequests extends HallRequests {
     expectedVersion: Version,
     requestId?: RequestId,
   ): Promise<unknown> {
-    const body = writeBody({ expected_version: expectedVersion }, requestId);
+    const body = writeBody<LineupWrite<'clear'>>({ expected_version: expectedVersion }, requestId);
     return this.post(`${cyclePath(groupNo, cycleId)}/actions/clear`, body);
   }
 
@@ -87,7 +91,7 @@ export class HallRuntimeRequests extends HallRequests {
     expectedVersion: Version,
     requestId?: RequestId,
   ): Promise<unknown> {
-    const body = writeBody({ expected_version: expectedVersion }, requestId);
+    const body = writeBody<LineupWrite<'requeue'>>({ expected_version: expectedVersion }, requestId);
     return this.post(`${cyclePath(groupNo, cycleId)}/actions/requeue`, body);
   }
 
@@ -100,7 +104,7 @@ export class HallRuntimeRequests extends HallRequests {
     targetUid: string,
     requestId?: RequestId,
   ): Promise<unknown> {
-    const fields = {
+    const fields: LineupWrite<'transfer'> = {
       expected_version: expectedVersion,
       source_membership_version: sourceMembershipVersion,
       target_uid: targetUid,
@@ -121,7 +125,7 @@ export class HallRuntimeRequests extends HallRequests {
     awayVersion: Version,
     requestId?: RequestId,
   ): Promise<unknown> {
-    const fields = {
+    const fields: LineupWrite<'transfer'> = {
       expected_version: expectedVersion,
       source_membership_version: sourceMembershipVersion,
       target_uid: targetUid,
@@ -141,7 +145,7 @@ export class HallRuntimeRequests extends HallRequests {
     taskKey: string,
     requestId?: RequestId,
   ): Promise<HallPlaceOutcome> {
-    const fields = {
+    const fields: LineupWrite<'fight'> = {
       expected_version: expectedVersion,
       target_membership_version: targetMembershipVersion,
       task_key: taskKey,
@@ -159,7 +163,7 @@ export class HallRuntimeRequests extends HallRequests {
     taskKey: string,
     requestId?: RequestId,
   ): Promise<unknown> {
-    const fields = {
+    const fields: LineupWrite<'upgrade'> = {
       expected_version: expectedVersion,
       membership_version: membershipVersion,
       task_key: taskKey,
@@ -177,15 +181,13 @@ export class HallRuntimeRequests extends HallRequests {
     requestId?: RequestId,
   ): Promise<HallPlaceOutcome> {
     const { targetUid, targetMembershipId, targetMembershipVersion } = options;
-    const fields = {
+    const displaces = targetMembershipId && targetMembershipVersion;
+    const fields: LineupWrite<'insert'> = {
       expected_version: expectedVersion,
       task_key: taskKey,
-      ...(targetUid && { target_uid: targetUid }),
-      ...(targetMembershipId &&
-        targetMembershipVersion && {
-          target_membership_id: targetMembershipId,
-          target_membership_version: targetMembershipVersion,
-        }),
+      target_uid: targetUid || undefined,
+      target_membership_id: displaces ? targetMembershipId : undefined,
+      target_membership_version: displaces ? targetMembershipVersion : undefined,
     };
     return this.post(`${cyclePath(groupNo, cycleId)}/actions/insert`, writeBody(fields, requestId));
   }
@@ -199,7 +201,12 @@ export class HallRuntimeRequests extends HallRequests {
     targetUid = '',
     requestId?: RequestId,
   ): Promise<HallPlaceOutcome> {
-    const fields = { expected_version: expectedVersion, slot, task_key: taskKey, target_uid: targetUid };
+    const fields: LineupWrite<'buy'> = {
+      expected_version: expectedVersion,
+      slot,
+      task_key: taskKey,
+      target_uid: targetUid,
+    };
     return this.post(`${cyclePath(groupNo, cycleId)}/actions/buy-slot`, writeBody(fields, requestId));
   }
 
@@ -211,7 +218,11 @@ export class HallRuntimeRequests extends HallRequests {
     all = false,
     requestId?: RequestId,
   ): Promise<{ target_count: number }> {
-    const fields = { expected_version: expectedVersion, membership_ids: all ? [] : membershipIds, all };
+    const fields: LineupWrite<'remind'> = {
+      expected_version: expectedVersion,
+      membership_ids: all ? [] : membershipIds,
+      all,
+    };
     return this.post(`${cyclePath(groupNo, cycleId)}/actions/remind`, writeBody(fields, requestId));
   }
 
@@ -227,7 +238,7 @@ export class HallRuntimeRequests extends HallRequests {
     tasksVersion: Version,
     requestId?: RequestId,
   ): Promise<unknown> {
-    const fields = { task_value: taskValue, tasks_version: tasksVersion };
+    const fields: MemberWrites['passTasks'] = { task_value: taskValue, tasks_version: tasksVersion };
     return this.post(`${hallGroupPath(groupNo)}/tasks/mine/actions/progress`, writeBody(fields, requestId));
   }
 
@@ -238,7 +249,10 @@ export class HallRuntimeRequests extends HallRequests {
     requestId?: RequestId,
   ): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/tasks/mine/progress-records`, recordId);
-    return this.post(`${path}/actions/revoke`, writeBody({ progress_version: progressVersion }, requestId));
+    return this.post(
+      `${path}/actions/revoke`,
+      writeBody<MemberWrites['revokeProgress']>({ progress_version: progressVersion }, requestId),
+    );
   }
 
   getMyTaskProgressRecords(groupNo: string, page: PageQuery = {}): Promise<HallTaskProgressPage> {
@@ -253,7 +267,7 @@ export class HallRuntimeRequests extends HallRequests {
     requestId?: RequestId,
   ): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/tasks`, taskId);
-    const fields = { task_version: taskVersion, task_value: taskValue };
+    const fields: MemberWrites['helpTask'] = { task_version: taskVersion, task_value: taskValue };
     return this.post(`${path}/actions/help`, writeBody(fields, requestId));
   }
 
@@ -269,7 +283,10 @@ export class HallRuntimeRequests extends HallRequests {
 
   useTopCard(groupNo: string, cardId: string, cardVersion: Version, requestId?: RequestId): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/top-cards`, cardId);
-    return this.post(`${path}/actions/use`, writeBody({ card_version: cardVersion }, requestId));
+    return this.post(
+      `${path}/actions/use`,
+      writeBody<MemberWrites['card']>({ card_version: cardVersion }, requestId),
+    );
   }
 
   grantTopCards(groupNo: string, grant: HallTopCardGrant, requestId?: RequestId): Promise<unknown> {
@@ -278,7 +295,7 @@ export class HallRuntimeRequests extends HallRequests {
 
   deleteTopCard(groupNo: string, cardId: string, cardVersion: Version): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/top-cards`, cardId);
-    return this.delete(path, writeBody({ card_version: cardVersion }));
+    return this.delete(path, writeBody<MemberWrites['card']>({ card_version: cardVersion }));
   }
 
   deleteAllTopCards(groupNo: string): Promise<unknown> {

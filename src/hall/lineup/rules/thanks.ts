@@ -6,6 +6,10 @@ export interface HallThanksFields {
   remarks: string;
 }
 
+export interface HallThanksRequest extends HallThanksFields {
+  target_uids: string[];
+}
+
 const WAVES = /^(0|[1-9]\d{0,7})(\.\d{1,2})?$/;
 
 /** Why the card can't be sent; "" when it can. Lengths count letters, an emoji being one. */

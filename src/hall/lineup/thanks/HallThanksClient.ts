@@ -2,7 +2,7 @@ import { ZRApp } from '../../../base/Service/ZRApp';
 import { HallApiError } from '../../core/api/HallApiError';
 import { loadHallGroupMembers } from '../../core/groupMembers';
 import { setHallThanksIdentity } from '../../core/thanksIdentity';
-import type { HallThanksFields, HallThanksRecord } from '../rules/thanks';
+import type { HallThanksFields, HallThanksRecord, HallThanksRequest } from '../rules/thanks';
 
 export interface HallThanksList {
   /** The only account whose messages of thanks are believed. */
@@ -41,8 +41,8 @@ export class HallThanksClient {
     fields: HallThanksFields,
   ): Promise<unknown> {
     const { title, today_waves, week_waves, remarks } = fields;
-    const body = { request_id: requestId, target_uids: targetUids, title, today_waves, week_waves, remarks };
-    return failing(ZRApp.apiClient.post(this.path(groupNo), body));
+    const sent: HallThanksRequest = { target_uids: targetUids, title, today_waves, week_waves, remarks };
+    return failing(ZRApp.apiClient.post(this.path(groupNo), { request_id: requestId, ...sent }));
   }
 
   activate(groupNo: string, thanksId: string, requestId: string): Promise<unknown> {
