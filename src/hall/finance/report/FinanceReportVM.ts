@@ -338,8 +338,9 @@ export class FinanceReportVM extends ProviderListener {
       },
       (failure) => {
         const message = financeReportErrorText(failure);
-        isKnown = isAccessLoss(HallApiError.from(failure).status);
-        if (isKnown) this.loseAccess(message);
+        const error = HallApiError.from(failure);
+        isKnown = !error.isOutcomeOpen;
+        if (isAccessLoss(error.status)) this.loseAccess(message);
         return message;
       },
     );

@@ -79,17 +79,16 @@ function Comparison(props: SettlementOverviewPanelProps) {
   useEffect(() => {
     let stopChecking = () => {};
     const check = async () => {
-      let status = -1;
+      let error: HallApiError | undefined;
       await read.refresh(ask, setOverview, (failure) => {
-        const error = HallApiError.from(failure);
-        status = error.status;
+        error = HallApiError.from(failure);
         return error.message;
       });
-      if (isAccessLoss(status)) {
+      if (error && isAccessLoss(error.status)) {
         setOverview(undefined);
         onPermissionsChanged();
       }
-      return status < 0 || isAccessLoss(status);
+      return !error?.isOutcomeOpen;
     };
     const stopListening = subscribeHallGroupChanges((changed, sections) => {
       const isCompared = changed !== groupNo && selectedKey.split(',').includes(changed);

@@ -256,10 +256,10 @@ export class SettlementVM extends ProviderListener {
         this.notifyListener();
       },
       (failure) => {
-        const { status, message } = HallApiError.from(failure);
-        isKnown = isAccessLoss(status);
-        if (isKnown) this.loseAccess();
-        return message;
+        const error = HallApiError.from(failure);
+        isKnown = !error.isOutcomeOpen;
+        if (isAccessLoss(error.status)) this.loseAccess();
+        return error.message;
       },
     );
     return isKnown;
