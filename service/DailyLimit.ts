@@ -20,6 +20,14 @@ export class DailyLimit {
     this.sums.set(uid, this.today(uid) + bytes);
   }
 
+  /**
+   * What somebody's doing makes the log keep of others counts a tenth: a change in a large group is written down for
+   * thousands of members, but it mustn't fill the disk either.
+   */
+  countFollows(uid: string, bytes: number): void {
+    this.count(uid, bytes / 10);
+  }
+
   private today(uid: string): number {
     const day = beijingDay(this.clock.now());
     if (day !== this.day) this.sums.clear();

@@ -85,6 +85,7 @@ it('shows avatars without a login, also for people it doesn’t know', async () 
   for (const path of [
     'users/u_1001/avatar?v=1',
     'users/nobody/avatar',
+    'users/constructor/avatar',
     'groups/g_880214/avatar',
     'organizations/o/logo',
   ]) {

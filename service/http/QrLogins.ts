@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { Clock } from '../Clock.ts';
 
 const VALID_MS = 2 * 60_000;
+/** From one network address, so that nobody voids the codes of others. */
 const MOST_OPEN = 1_000;
 
 export interface QrLogin {
@@ -11,6 +12,7 @@ export interface QrLogin {
   scan: string;
   status: 'waitScan' | 'scanned' | 'authed';
   deviceID: string;
+  ip: string;
   expires: number;
   uid: string;
   /** Given to whoever proved to be `uid`; only they may confirm. */
@@ -26,16 +28,17 @@ export class QrLogins {
 
   constructor(private readonly clock: Clock) {}
 
-  open(deviceID: string): QrLogin {
-    const now = this.clock.now();
-    for (const login of this.logins) {
-      if (login.expires < now || this.logins.size > MOST_OPEN) this.logins.delete(login);
-    }
+  open(deviceID: string, ip: string): QrLogin {
+    const now = this.clock.steady();
+    for (const login of this.logins) if (login.expires < now) this.logins.delete(login);
+    const near = [...this.logins].filter((login) => login.ip === ip);
+    if (near.length >= MOST_OPEN) this.logins.delete(near[0]!);
     const login: QrLogin = {
       uuid: secret(),
       scan: secret(),
       status: 'waitScan',
       deviceID,
+      ip,
       expires: now + VALID_MS,
       uid: '',
       ticket: '',
@@ -48,7 +51,7 @@ export class QrLogins {
   find(key: 'uuid' | 'scan' | 'authCode', value: string): QrLogin | undefined {
     if (!value) return undefined;
     for (const login of this.logins) {
-      if (login[key] === value && login.expires >= this.clock.now()) return login;
+      if (login[key] === value && login.expires >= this.clock.steady()) return login;
     }
     return undefined;
   }

@@ -1,6 +1,9 @@
 import type { Clock } from '../Clock.ts';
 import { Refusal } from './Refusal.ts';
 
+/** Strangers can ask for any number of phones, and must not push out those that they have tried too often. */
+const MOST_KEYS = 200_000;
+
 /** Counts attempts by key and refuses more than `limit` of them within `ms`. */
 export class Tries {
   private readonly times = new Map<string, number[]>();
@@ -13,11 +16,16 @@ export class Tries {
 
   /** Counts one attempt; it throws when there were too many. */
   count(key: string): void {
-    const now = this.clock.now();
+    const now = this.clock.steady();
     const recent = (this.times.get(key) ?? []).filter((time) => time > now - this.ms);
     if (recent.length >= this.limit) throw new Refusal('尝试次数过多，请稍后再试');
+    // Those that were used last stand last.
+    this.times.delete(key);
     this.times.set(key, [...recent, now]);
-    if (this.times.size > 10_000) this.times.delete(this.times.keys().next().value as string);
+    for (const [old, times] of this.times) {
+      if (this.times.size <= MOST_KEYS && times.at(-1)! > now - this.ms) break;
+      this.times.delete(old);
+    }
   }
 
   /** After a success earlier failures no longer count. */

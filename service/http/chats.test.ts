@@ -1,3 +1,5 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PullMode } from '../../src/im/wire.ts';
 import type { Peer } from '../testing/Peer.ts';
@@ -152,6 +154,27 @@ it('a mention becomes a reminder, until it is done or cleared', async () => {
     sync_pending: false,
   });
   expect(await sync(0)).toEqual([]);
+});
+
+it('of the mentions in a chat only the newest stay', async () => {
+  const c = await service.connect('江晚');
+  const mention = { type: 1, content: '@江晚', mention: { uids: [c.uid] } };
+  for (let count = 0; count < 52; count += 1) await a.send(group.channel_id, 2, mention);
+  const { body } = await c.ask('POST', 'message/reminder/sync', { version: 0 });
+  expect(body).toHaveLength(50);
+  expect(body.at(-1).message_seq - body[0].message_seq).toBe(49);
+});
+
+it('many messages deleted at once are one change of the log', async () => {
+  const sent = [];
+  for (let count = 0; count < 300; count += 1) sent.push(await a.send(a.uid, 1, '.'));
+  const size = () => statSync(join(service.dataDir, 'state.jsonl')).size;
+  const before = size();
+  const chat = { channel_id: a.uid, channel_type: 1 };
+  const named = sent.map(({ message_id, message_seq }) => ({ ...chat, message_id, message_seq }));
+  expect((await a.ask('DELETE', 'message', named)).status).toBe(200);
+  expect(size() - before).toBeLessThan(5_000);
+  expect((await page(a, { ...chat, limit: 300 })).every(({ is_deleted }) => is_deleted)).toBe(true);
 });
 
 it('settings of a chat are one user’s own, those of a group need a manager', async () => {

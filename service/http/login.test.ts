@@ -2,6 +2,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { Clock } from '../Clock.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, TEST_PASSWORD, type TestService } from '../testing/startTestService.ts';
+import { QrLogins } from './QrLogins.ts';
 import { SmsCodes } from './SmsCodes.ts';
 
 let service: TestService;
@@ -96,6 +97,14 @@ it('codes that somebody else asks for and guesses at leave the owner’s alone',
   issue('owner');
   for (let count = 0; count < 188; count += 1) issue(`other ${count}`);
   expect(() => issue('one more')).toThrow('尝试次数过多');
+  // Nor does anybody get new tries by asking for many other phones.
+  for (let phone = 2; phone < 10_100; phone += 1) codes.issue(String(phone), 'other', 'login');
+  expect(() => issue('other')).toThrow('尝试次数过多');
+
+  const logins = new QrLogins(new Clock());
+  const { uuid } = logins.open('d1', 'owner');
+  for (let count = 0; count < 1_100; count += 1) logins.open('d1', 'other');
+  expect(logins.find('uuid', uuid)).toBeDefined();
 });
 
 it('pages of others can’t try passwords at this service', async () => {

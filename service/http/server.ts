@@ -7,6 +7,8 @@ import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 import { leavingSessionOf, sessionOf } from '../store/sessions.ts';
 import { compressReplies } from './compress.ts';
+import { limitDay } from './limitDay.ts';
+import { limitUnread } from './limitUnread.ts';
 import { Refusal } from './Refusal.ts';
 import { serveWebPages } from './webPages.ts';
 
@@ -50,9 +52,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
 
   app.removeContentTypeParser('application/json');
   app.addContentTypeParser('application/json', { parseAs: 'string' }, ({ uid }, body, done) => {
-    const bytes = Buffer.byteLength(body);
-    if (uid && !service.sent.allows(uid, bytes)) return done(new Refusal('今天发送的内容过多，请明天再试'));
-    service.sent.count(uid, bytes);
+    service.sent.count(uid, Buffer.byteLength(body));
     try {
       const parsed: unknown = body ? JSON.parse(body as string) : undefined;
       if (isTooDeep(parsed)) throw new Error('Nested too deep');
@@ -88,6 +88,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
       return JSON.stringify({ msg: '服务暂时无法保存，请稍后再试' });
     }
   });
+  limitUnread(app);
   compressReplies(app);
 
   app.register(multipart, { throwFileSizeLimit: false, limits: { files: 1, fields: 10 } });
@@ -114,6 +115,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
         if (!session) throw new Refusal('登录已失效，请重新登录', 401);
         request.uid = session.uid;
       });
+      limitDay(api, service);
       api.options('/*', { config: { open: true } }, async () => undefined);
       api.setNotFoundHandler((_request, reply) =>
         reply.code(404).removeHeader('content-disposition').type(JSON_TYPE).send({ msg: '请求地址不存在' }),

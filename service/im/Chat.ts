@@ -37,6 +37,9 @@ export interface NewMessage {
   by?: string;
 }
 
+/** Of one person in one chat, the newest. */
+const KEPT_MENTIONS = 50;
+
 /** News that a page can't read anywhere later. */
 const NEWS = [MOMENT_COMMAND];
 
@@ -70,9 +73,13 @@ export class Chat implements FrameHandler {
   /** Keeps a message and brings it to everybody in the chat. */
   post(message: NewMessage, sender?: Connection, more?: string[]): StoredMessage {
     const stored = this.keep(message);
+    this.bring(stored, sender, more);
+    return stored;
+  }
+
+  private bring(stored: StoredMessage, sender?: Connection, more?: string[]): void {
     this.events.message(stored, sender, more);
     this.remind(stored);
-    return stored;
   }
 
   /** Keeps a message without telling anybody, as the first start does with its histories. */
@@ -149,9 +156,12 @@ export class Chat implements FrameHandler {
     const { client_msg_no: no, client_seq, setting } = frame;
     const payload = truePayload(this.store, uid, channel, frame.payload);
     const { written } = this.store;
-    const message = this.post({ channel, from: uid, payload, setting, no, client_seq }, connection);
-    // With its quote and all reminders, which may be far larger than what came.
-    this.sent.count(uid, this.store.written - written);
+    const message = this.keep({ channel, from: uid, payload, setting, no, client_seq });
+    // With its quote, which may be far larger than what came.
+    const kept = this.store.written;
+    this.sent.count(uid, kept - written);
+    this.bring(message, connection);
+    this.sent.countFollows(uid, this.store.written - kept);
     return { reason, message };
   }
 
@@ -198,8 +208,17 @@ export class Chat implements FrameHandler {
     for (const uid of uids) {
       const id = this.store.next();
       this.store.reminders.put(String(id), { id, uid, ...about, is_locate: 1, done: 0, version: id });
+      if (about.reminder_type === ReminderType.mentionMe) this.forgetOldMentions(uid, about.channel);
     }
     this.events.command({ uids }, { channel: about.channel, cmd: 'syncReminders' });
+  }
+
+  /** Each "@所有人" of a large hall makes thousands of reminders, and most are never looked at. */
+  private forgetOldMentions(uid: string, channel: string): void {
+    const mentions = [...this.store.remindersOf(uid)].filter(
+      (one) => one.channel === channel && one.reminder_type === ReminderType.mentionMe,
+    );
+    for (const { id } of mentions.slice(0, -KEPT_MENTIONS)) this.store.reminders.delete(String(id));
   }
 }
 

@@ -11,8 +11,13 @@ import {
 
 export const SOCKET_PATH = '/ws';
 const CONNECT_LIMIT_MS = 10_000;
-/** A client that reads nothing for so long that this much piles up is better off starting again. */
+/**
+ * A client that reads nothing for so long that this much piles up is better off starting again. All windows of a
+ * person share it, or many silent ones would fill the memory.
+ */
 const BACKLOG_LIMIT_BYTES = 32 * 1024 * 1024;
+const SMALL_BACKLOG_BYTES = 512 * 1024;
+const MOST_CONNECTIONS = 20;
 
 export interface Connection {
   socket: WebSocket;
@@ -99,8 +104,10 @@ export class Sockets {
     connection.uid = uid;
     connection.session = session;
     const connections = this.users.get(uid);
-    if (connections) connections.add(connection);
-    else {
+    if (connections) {
+      connections.add(connection);
+      if (connections.size > MOST_CONNECTIONS) this.dropQuietest(connections);
+    } else {
       this.users.set(uid, new Set([connection]));
       this.handler.presence(uid, true);
     }
@@ -178,6 +185,12 @@ export class Sockets {
     this.handler.presence(connection.uid, false);
   }
 
+  private dropQuietest(connections: Set<Connection>): void {
+    const [quietest] = [...connections].sort((a, b) => a.heard - b.heard);
+    this.leave(quietest!);
+    quietest!.socket.terminate();
+  }
+
   private close(connection: Connection): void {
     this.leave(connection);
     connection.uid = '';
@@ -211,10 +224,18 @@ export class Sockets {
       for (const [connection] of frames) connection.socket.terminate();
       return;
     }
-    for (const [{ socket }, text] of frames) {
-      if (socket.bufferedAmount > BACKLOG_LIMIT_BYTES) socket.terminate();
-      else if (socket.readyState === socket.OPEN) socket.send(text);
+    for (const [connection, text] of frames) {
+      const { socket } = connection;
+      if (socket.readyState !== socket.OPEN) continue;
+      if (this.isDeaf(connection)) socket.terminate();
+      else socket.send(text);
     }
+  }
+
+  private isDeaf({ uid, socket }: Connection): boolean {
+    if (socket.bufferedAmount < SMALL_BACKLOG_BYTES) return false;
+    const all = this.connectionsOf(uid).reduce((sum, one) => sum + one.socket.bufferedAmount, 0);
+    return Math.max(all, socket.bufferedAmount) > BACKLOG_LIMIT_BYTES;
   }
 }
 

@@ -89,11 +89,13 @@ describe('refused', () => {
     const bundle = { ...large, type: 11 };
     const reply = { message_id: '', message_seq: 0, from_uid: '', from_name: '', payload: large };
     const reasons = [];
-    for (const payload of ['\n'.repeat(10_001), large, bundle, { type: 1, reply }] as Payload[]) {
+    const stuffed = { ...reply, payload: { type: 1 }, more: large };
+    const replies = [reply, stuffed].map((one) => ({ type: 1, reply: one }));
+    for (const payload of ['\n'.repeat(10_001), large, bundle, ...replies] as Payload[]) {
       reasons.push((await a.send('g_880214', 2, payload)).reason);
     }
     const { payloadError, success } = Reason;
-    expect(reasons).toEqual([payloadError, payloadError, success, payloadError]);
+    expect(reasons).toEqual([payloadError, payloadError, success, payloadError, payloadError]);
     const favorite = { unique_key: 'x', type: 1, payload: large };
     expect((await a.ask('POST', 'favorites', favorite)).status).toBe(400);
     expect((await a.ask('POST', 'favorites', { ...favorite, type: 11 })).status).toBe(200);
@@ -112,6 +114,7 @@ describe('refused', () => {
     expect((await a.send(a.uid, 1, '长'.repeat(5_000))).reason).toBe(Reason.success);
     expect((await a.send(a.uid, 1, '短')).reason).toBe(Reason.systemError);
     expect((await draft()).body.msg).toBe('今天发送的内容过多，请明天再试');
+    expect((await a.ask('POST', `user/blacklist/${b.uid}`)).body.msg).toBe('今天发送的内容过多，请明天再试');
     expect((await file()).body.msg).toBe('请选择图片文件');
     service.control.hasSent(a.uid, 1_900_001_000);
     expect((await file()).body.msg).toBe('今天上传的文件过多，请明天再试');
@@ -269,4 +272,14 @@ it('a newer login ends the older one, a second page of the same login does not',
   expect(a.frames.at(-1)).toEqual({ t: 'disconnect', reason: Reason.kicked });
   expect((await a.ask('POST', 'conversation/sync', {})).status).toBe(401);
   expect((await newer.ask('POST', 'conversation/sync', {})).status).toBe(200);
+});
+
+it('windows that read nothing neither pile up nor keep others waiting', async () => {
+  const first = await service.connect('江晚');
+  const closed = first.closed();
+  const windows = Array.from({ length: 20 }, () => new Peer(service.address, first.uid, first.token));
+  for (const window of windows) await window.connect();
+  await closed;
+  expect((await windows[0]!.send(first.uid, 1, '还在')).reason).toBe(Reason.success);
+  for (const window of windows) window.cut();
 });

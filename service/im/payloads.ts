@@ -20,12 +20,14 @@ export function isTooDeep(value: unknown, levels = MOST_LEVELS): boolean {
 }
 
 export function isTooLarge(payload: Payload): boolean {
-  const { reply, ...own } = payload;
-  const { type, content } = own;
+  const { reply, ...rest } = payload;
+  const { payload: quoted, ...about } = reply ?? {};
+  const own = { ...rest, reply: about };
+  const { type, content } = payload;
   const isLong = type === ContentType.text && typeof content === 'string' && content.length > LONGEST_TEXT;
   if (isLong || isTooDeep(payload)) return true;
   const isLarge = type !== BUNDLE && Buffer.byteLength(JSON.stringify(own)) > LARGEST_PAYLOAD_BYTES;
-  return isLarge || (isRecord(reply?.payload) && isTooLarge(reply.payload));
+  return isLarge || (isRecord(quoted) && isTooLarge(quoted as Payload));
 }
 
 /** What somebody sends, with the names in it as the service knows them: nobody speaks for another. */

@@ -28,10 +28,19 @@ const MOST_UNREAD_BYTES = 4 * 1024 * 1024;
 const MOST_IN_ROOM = 2;
 const MOST_IN_ALL = 6;
 
+interface Ticket {
+  room: string;
+  uid: string;
+  /** Key of the login that asked for it. */
+  login: string;
+  expires: number;
+}
+
 interface Guest {
   id: string;
   uid: string;
   room: string;
+  login: string;
   key: string;
   line: Line<ServerFrame, ClientFrame>;
   streams: Map<string, StreamRecord>;
@@ -54,7 +63,7 @@ const newKey = () => randomBytes(24).toString('base64url');
  * learn of each other.
  */
 export class Conferences {
-  private readonly tickets = new Map<string, { room: string; uid: string; expires: number }>();
+  private readonly tickets = new Map<string, Ticket>();
   private readonly rooms = new Map<string, Map<string, Guest>>();
   private readonly keys = new Map<string, Guest>();
   private readonly sweep = setInterval(() => this.dropSilent(), HEARTBEAT_MS).unref();
@@ -62,17 +71,17 @@ export class Conferences {
 
   /** `gone` hears of everybody who is in a room no longer, on whichever of their pages. */
   constructor(
-    service: Service,
+    private readonly service: Service,
     private readonly gone: (room: string, uid: string) => void,
   ) {
     ofServices.set(service, this);
   }
 
   /** Lets this person into this room, once and soon. */
-  ticket(room: string, uid: string): string {
+  ticket(room: string, uid: string, login: string): string {
     for (const [key, { expires }] of this.tickets) if (expires < Date.now()) this.tickets.delete(key);
     const key = newKey();
-    this.tickets.set(key, { room, uid, expires: Date.now() + TICKET_MS });
+    this.tickets.set(key, { room, uid, login, expires: Date.now() + TICKET_MS });
     return key;
   }
 
@@ -135,8 +144,10 @@ export class Conferences {
     }
     const ticket = this.tickets.get(key);
     this.tickets.delete(key);
-    if (!ticket || ticket.expires < Date.now() || this.isCrowded(ticket)) return undefined;
-    return this.admit(socket, ticket.room, ticket.uid);
+    if (!ticket || ticket.expires < Date.now() || !this.isLoggedIn(ticket) || this.isCrowded(ticket)) {
+      return undefined;
+    }
+    return this.admit(socket, ticket);
   }
 
   /** What waits for silent pages fills the memory. */
@@ -145,11 +156,17 @@ export class Conferences {
     return all.length >= MOST_IN_ALL || this.pagesOf(room, uid) >= MOST_IN_ROOM;
   }
 
-  private admit(socket: WebSocket, room: string, uid: string): Guest {
+  private isLoggedIn({ login }: { login: string }): boolean {
+    const session = this.service.store.sessions.get(login);
+    return !!session && session.ended === undefined;
+  }
+
+  private admit(socket: WebSocket, { room, uid, login }: Ticket): Guest {
     const guest: Guest = {
       id: newKey(),
       uid,
       room,
+      login,
       key: newKey(),
       line: new Line((frame) => this.take(guest, frame)),
       streams: new Map(),
@@ -265,6 +282,10 @@ export class Conferences {
 
   private dropSilent(): void {
     const oldest = Date.now() - 3 * HEARTBEAT_MS;
-    for (const { socket, heard } of this.keys.values()) if (heard < oldest) socket.terminate();
+    for (const guest of [...this.keys.values()]) {
+      // Their page has gone by itself. Whoever holds on must hear no more of it.
+      if (!this.isLoggedIn(guest)) this.remove(guest);
+      else if (guest.heard < oldest) guest.socket.terminate();
+    }
   }
 }

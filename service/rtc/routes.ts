@@ -14,6 +14,7 @@ import type { Routes } from '../http/server.ts';
 import { areFriends } from '../moments/visibility.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Store } from '../store/Store.ts';
+import { sessionOf } from '../store/sessions.ts';
 import { Conferences } from './Conferences.ts';
 import { cancel, endRoomsLeftOpen, enter, hangUp, openRoom, refuse, roomOf, roomView } from './rooms.ts';
 import { callRows } from './rows.ts';
@@ -50,11 +51,15 @@ export const callRoutes: Routes = (api, service) => {
   );
 
   api.post<InRoom>('/rtc/rooms/:id/prejoin', async (request): Promise<RTCPrejoinReply> => {
-    const { uid, params, hostname } = request;
+    const { uid, params, hostname, headers } = request;
     const room = roomOf(service, uid, params.id);
     const isOut = room.people.some((one) => one.uid === uid && one.status === ParticipantStatus.out);
     if (room.ended_at || isOut) throw new Refusal('通话已结束');
-    const token: JoinToken = { address: conferenceAddress(request), key: meetings.ticket(room.id, uid) };
+    const login = sessionOf(store, headers.token)!.key;
+    const token: JoinToken = {
+      address: conferenceAddress(request),
+      key: meetings.ticket(room.id, uid, login),
+    };
     return {
       ...roomView(uid, room),
       token: Buffer.from(JSON.stringify(token)).toString('base64url'),

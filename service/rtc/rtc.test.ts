@@ -332,6 +332,17 @@ test('a join token opens one conference once, and nobody is in one three times',
   second.signalling.close();
 });
 
+test('a conference hears no more of a login that has ended', async () => {
+  const a = await service.connect('知夏');
+  const b = await service.connect('南栖');
+  const room = await call(a, [b.uid]);
+  const { body } = await step(a, room, 'prejoin');
+  const page = await meet(a, room);
+  await service.login('知夏');
+  expect(await enter(body.token)).toBe('refused');
+  await vi.waitFor(() => expect(page.isLost()).toBe(true), 10_000);
+});
+
 test('no call outlives the service', async () => {
   await service.stop();
   const dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));

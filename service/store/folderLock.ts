@@ -67,7 +67,7 @@ function ownerOf(file: string): number {
 /** Another service may have done so a moment ago, and have put its own lock there. */
 function removeDead(file: string, aside: string): void {
   if (!tryTo(() => renameSync(file, aside))) return;
-  if (ownerOf(aside)) tryTo(() => linkSync(aside, file));
+  if (ownerOf(aside)) tryTo(() => place(aside, file));
   rmSync(aside);
 }
 

@@ -45,7 +45,7 @@ export const files: Routes = (api, { store, files }) => {
     return sendAvatar(
       request,
       reply,
-      store.users.get(id)?.avatar || ownDrawings[id] || drawing('people', 14, id),
+      store.users.get(id)?.avatar || ownDrawings.get(id) || drawing('people', 14, id),
     );
   });
   api.get<WithID>('/groups/:id/avatar', open, (request, reply) => {
@@ -94,10 +94,10 @@ function encoded(name: string): string {
 }
 
 /** Nobody takes these for people. */
-const ownDrawings: Record<string, string> = {
-  [SYSTEM_UID]: 'seed/people/notices.svg',
-  fileHelper: 'seed/people/files.svg',
-};
+const ownDrawings = new Map([
+  [SYSTEM_UID, 'seed/people/notices.svg'],
+  ['fileHelper', 'seed/people/files.svg'],
+]);
 
 /** One of the numbered drawings, always the same for the same id. */
 function drawing(folder: 'people' | 'groups', count: number, id: string): string {

@@ -134,8 +134,8 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
     return {};
   });
 
-  api.get('/user/loginuuid', open, async ({ query, protocol, host }) => {
-    const { uuid, scan } = qrLogins.open(new Fields(query).text('device_id', ''));
+  api.get('/user/loginuuid', open, async ({ query, protocol, host, ip }) => {
+    const { uuid, scan } = qrLogins.open(new Fields(query).text('device_id', ''), ip);
     return { uuid, qrcode: `${protocol}://${host}/api/web/login.html?code=${scan}` };
   });
 

@@ -85,15 +85,18 @@ export const messages: Routes = (api, service) => {
 
   /** Hides messages from this user only. */
   api.delete('/message', async ({ uid, body }) => {
+    const chats = new Map<string, Set<number>>();
     for (const fields of list(body)) {
       const id = fields.text('message_id', '');
       if (!id || !fields.int('message_seq', 0)) continue;
       const channel = chatIn(store, uid, fields);
       const message = store.messageByID(id);
-      const deleted = store.side(uid, channel).deleted ?? [];
-      if (message?.channel !== channel || deleted.includes(message.seq)) continue;
-      store.changeSide(uid, channel, { deleted: [...deleted, message.seq] });
+      if (message?.channel !== channel) continue;
+      const deleted = chats.get(channel) ?? new Set(store.side(uid, channel).deleted);
+      chats.set(channel, deleted.add(message.seq));
     }
+    // One change a chat: each holds the whole list.
+    for (const [channel, deleted] of chats) store.changeSide(uid, channel, { deleted: [...deleted] });
     return {};
   });
 

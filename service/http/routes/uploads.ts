@@ -6,7 +6,8 @@ import type { Routes } from '../server.ts';
 import { receiveFile, type Upload } from '../uploads.ts';
 
 const TICKET_MS = 10 * 60_000;
-const MOST_TICKETS = 10_000;
+/** Of one person, so that nobody voids those of others. */
+const MOST_TICKETS = 1_000;
 
 interface Ticket {
   uid: string;
@@ -29,9 +30,12 @@ export const uploads =
       const path = fields.text('path', '', 500);
       if (!upload || path.split(/[/\\]/).includes('..')) throw new Refusal('文件路径不正确');
       upload.allow?.(service, uid, path);
-      if (tickets.size >= MOST_TICKETS) tickets.delete(tickets.keys().next().value as string);
+      const now = clock.steady();
+      for (const [old, { expires }] of tickets) if (expires < now) tickets.delete(old);
+      const own = [...tickets].filter(([, one]) => one.uid === uid);
+      if (own.length >= MOST_TICKETS) tickets.delete(own[0]![0]);
       const ticket = randomBytes(16).toString('hex');
-      tickets.set(ticket, { uid, upload, expires: clock.now() + TICKET_MS });
+      tickets.set(ticket, { uid, upload, expires: now + TICKET_MS });
       return { url: `${protocol}://${host}${api.prefix}/file/upload/${ticket}` };
     });
 
@@ -39,7 +43,7 @@ export const uploads =
     api.post<WithTicket>('/file/upload/:ticket', { config: { open: true } }, async (request) => {
       const ticket = tickets.get(request.params.ticket);
       tickets.delete(request.params.ticket);
-      if (!ticket || ticket.expires < clock.now()) throw new Refusal('上传地址已失效，请重试');
+      if (!ticket || ticket.expires < clock.steady()) throw new Refusal('上传地址已失效，请重试');
       const { uid, upload } = ticket;
       request.uid = uid;
       const file = await receiveFile(request, files, upload);
