@@ -210,7 +210,11 @@ function settle(service: Service, round: Round, fresh: boolean): void {
   if (end >= occurrence.end) tellGear(service, round, 'hall.gear.closed');
 }
 
-function tellGear(service: Service, { occurrence }: Round, event_type: string): void {
+function tellGear(
+  service: Service,
+  { occurrence }: Round,
+  event_type: 'hall.gear.opened' | 'hall.gear.closed',
+): void {
   const { group_no, occurrence_id, start, end } = occurrence;
   const message = {
     event_type,

@@ -35,10 +35,13 @@ import { isAhead, PlaceList } from './PlaceList.ts';
 import { DAY, type Round } from './rounds.ts';
 import type { Away, Place } from './rows.ts';
 import { hallOf } from './settings.ts';
-import { publicEvent, tellRuntime } from './signals.ts';
+import { type HallEvent, publicEvent, tellRuntime } from './signals.ts';
 import { addTask, tasksChanged } from './tasks.ts';
 
 const CONFLICT = HallErrorCode.runtimeConflict;
+
+type TakingEvent =
+  'hall.queue.changed' | 'hall.queue-cycle.membership.fought' | 'hall.queue-cycle.membership.bought-slot';
 
 /** What somebody asks for in a round, and whether the rules and their rights allow it. */
 export class Lineup extends PlaceList {
@@ -230,7 +233,7 @@ export class Lineup extends PlaceList {
       top_card_type: '',
       weight: 0,
     });
-    const event = away && {
+    const event: HallEvent | undefined = away && {
       event_type: 'hall.away.membership_replaced',
       payload: publicEvent(service, 'replace_effect', uid, targetUID),
     };
@@ -359,7 +362,11 @@ export class Lineup extends PlaceList {
   }
 
   /** Tells of a place that was taken, and of whom it was taken from. */
-  private taken(event_type: string, uid: string, out: HallQueueMembership | undefined): HallPlaceOutcome {
+  private taken(
+    event_type: TakingEvent,
+    uid: string,
+    out: HallQueueMembership | undefined,
+  ): HallPlaceOutcome {
     const outcome = out ? 'replaced' : 'joined';
     const effect = out && publicEvent(this.service, 'replace_effect', this.uid, uid);
     this.changed({ event_type, payload: { outcome, ...effect } });

@@ -1,5 +1,11 @@
 import type { HallEffectCategory } from '../../src/cydecoration/api/records.ts';
 import type { HallRuntimeNews } from '../../src/hall/core/records/commands.ts';
+import type {
+  EventOf,
+  HallChatEvents,
+  HallRuntimeEvents,
+  WithAppearance,
+} from '../../src/hall/core/records/events.ts';
 import { ContentType } from '../../src/im/wire.ts';
 import { wornAppearance } from '../decorations/rows.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
@@ -8,23 +14,15 @@ import { groupKey } from '../store/channels.ts';
 import type { Audience } from '../store/records.ts';
 
 /** What happened, for the effects that pages show. */
-export interface HallEvent {
-  event_type: string;
-  payload: Record<string, unknown>;
-}
+export type HallEvent = EventOf<HallRuntimeEvents, WithAppearance>;
 
 /**
  * The running hall has changed: everybody reads it anew. Nobody gets this later, when an old reminder or effect
  * would only confuse.
  */
 export function tellRuntime(service: Service, groupNo: string, event?: HallEvent): void {
-  const param: HallRuntimeNews = { schema_version: 1, group_no: groupNo };
-  if (event) {
-    const event_id = newEventID(service);
-    const shown = event.payload.public_appearance_event as object | undefined;
-    const payload = { ...event.payload, ...(shown && { public_appearance_event: { ...shown, event_id } }) };
-    Object.assign(param, { event_id, event_type: event.event_type, payload });
-  }
+  const param: HallRuntimeNews = { schema_version: 1, group_no: groupNo, ...event };
+  if (event) param.event_id = event.payload.public_appearance_event?.event_id ?? newEventID(service);
   const { events } = service;
   events.live({ group: groupNo }, { channel: groupKey(groupNo), cmd: 'hallRuntimeChanged', param });
 }
@@ -42,12 +40,18 @@ export function tell(
 const newEventID = ({ store }: Service) => `event_${store.next()}`;
 
 /** What all members see for a moment, drawn with what the one it is about wears. */
-export function publicEvent(service: Service, category: HallEffectCategory, actor: string, subject: string) {
+export function publicEvent(
+  service: Service,
+  category: HallEffectCategory,
+  actor: string,
+  subject: string,
+): Required<WithAppearance> {
   const { clock, store } = service;
   const now = clock.now();
   const owner = category === 'return_reminder' ? actor : subject;
   return {
     public_appearance_event: {
+      event_id: newEventID(service),
       event_type: category,
       occurred_at: new Date(now).toISOString(),
       play_until: new Date(now + 3_000).toISOString(),
@@ -60,11 +64,11 @@ export function publicEvent(service: Service, category: HallEffectCategory, acto
   };
 }
 
-export interface HallMessage extends HallEvent {
+export type HallMessage = EventOf<HallChatEvents> & {
   aggregate_type: string;
   aggregate_id: string;
   summary: string;
-}
+};
 
 /** A line about the hall in the chat of its group; `by` is who did what it tells of. */
 export function sendHallMessage(

@@ -1,6 +1,7 @@
 import { isRecord, type JSONRecord, numberOrNone } from '../../../base/Utils/jsonValues';
 import { MessageContent } from '../../../im/MessageContent';
 import { ContentType } from '../../../im/wire';
+import { toldByMessage } from '../records/events';
 import { hallEventText, hallPayloadText, isHallGearEvent } from './eventTexts';
 
 export const HALL_EVENT_CONTENT_TYPE = ContentType.hallEvent;
@@ -33,7 +34,7 @@ export class HallEventMessageContent extends MessageContent {
 
   override get conversationDigest(): string {
     const text = hallEventText(this);
-    if (this.eventType === 'hall.thanks.sent') return `[感谢] ${text}`;
+    if (toldByMessage(this, 'hall.thanks.sent')) return `[感谢] ${text}`;
     if (!isHallGearEvent(this)) return `[公会] ${text}`;
     const guild = hallPayloadText(this.payload.guild_name);
     return guild ? `[${guild}] ${text}` : text;

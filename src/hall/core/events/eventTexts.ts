@@ -1,12 +1,13 @@
 import { formatBeijingSeconds, formatBeijingTime, type Instant } from '../../../base/Utils/beijingTime';
 import { textOf } from '../../../base/Utils/jsonValues';
+import { type HallChatEvents, type Told, toldByMessage } from '../records/events';
 import type { HallEventMessageContent } from './HallEventMessageContent';
 
 type HallEvent = Pick<HallEventMessageContent, 'eventType' | 'summary' | 'payload' | 'presentation'>;
 
 /** A place in a hall opened or closed for the day. */
-export function isHallGearEvent({ eventType }: HallEvent): boolean {
-  return eventType === 'hall.gear.opened' || eventType === 'hall.gear.closed';
+export function isHallGearEvent(event: HallEvent): boolean {
+  return !!(toldByMessage(event, 'hall.gear.opened') || toldByMessage(event, 'hall.gear.closed'));
 }
 
 /** Texts and numbers of a payload; everything else is nothing. */
@@ -15,13 +16,14 @@ export function hallPayloadText(value: unknown): string {
 }
 
 export function hallEventTitle(event: HallEvent): string {
-  if (event.eventType === 'hall.gear.opened') return '排档开始';
-  return event.eventType === 'hall.gear.closed' ? '排档结束' : event.summary;
+  if (toldByMessage(event, 'hall.gear.opened')) return '排档开始';
+  return toldByMessage(event, 'hall.gear.closed') ? '排档结束' : event.summary;
 }
 
 /** The hours it is about, such as "20-22:30". */
 export function hallGearLabel(event: HallEvent): string {
-  const { gear_label, planned_start_at, planned_end_at, gear_no, display_name } = event.payload;
+  const told: Told<HallChatEvents['hall.gear.opened'] & { display_name: string }> = event.payload;
+  const { gear_label, planned_start_at, planned_end_at, gear_no, display_name } = told;
   const label = hoursIn(gear_label);
   if (label) return label;
   if (planned_start_at && planned_end_at) {
@@ -38,8 +40,9 @@ function hoursIn(value: unknown): string {
 
 /** The event in one line. */
 export function hallEventText(event: HallEvent): string {
-  if (event.eventType === 'hall.thanks.sent') {
-    const { target_name } = event.payload;
+  const thanks = toldByMessage(event, 'hall.thanks.sent');
+  if (thanks) {
+    const { target_name } = thanks;
     const name = typeof target_name === 'string' ? target_name.trim().replace(/\s+/g, ' ') : '';
     return `${name || '有成员'}发出了感谢`;
   }
@@ -71,15 +74,12 @@ export interface HallEventCardData {
 }
 
 export function parseReportSubmissionEvent(
-  { eventType, payload }: Pick<HallEvent, 'eventType' | 'payload'>,
+  event: Pick<HallEvent, 'eventType' | 'payload'>,
   reference = new Date().toISOString(),
 ): HallEventCardData | null {
-  const text = (key: string) => hallPayloadText(payload[key]);
-  const isCreation =
-    eventType === 'hall.report-submission.changed' &&
-    Number(payload.message_schema_version) === 1 &&
-    text('action') === 'created';
-  if (!isCreation) return null;
+  const told = toldByMessage(event, 'hall.report-submission.changed');
+  const text = (key: keyof NonNullable<typeof told>) => hallPayloadText(told?.[key]);
+  if (Number(told?.message_schema_version) !== 1 || text('action') !== 'created') return null;
   const hours = [text('slot_start_at'), text('slot_end_at')].map(formatBeijingTime);
   const data = {
     creatorUID: text('creator_uid'),
@@ -93,17 +93,15 @@ export function parseReportSubmissionEvent(
 }
 
 export function parseAwayEvent(
-  { eventType, payload }: Pick<HallEvent, 'eventType' | 'payload'>,
+  event: Pick<HallEvent, 'eventType' | 'payload'>,
   reference = new Date().toISOString(),
 ): HallEventCardData | null {
-  const isLeave =
-    eventType === 'hall.away.changed' &&
-    Number(payload.message_schema_version) === 1 &&
-    payload.status === 'active';
-  const creatorUID = hallPayloadText(payload.member_uid) || hallPayloadText(payload.uid);
-  const creatorName = hallPayloadText(payload.member_display_name);
-  const submittedAt = hallPayloadText(payload.started_at);
-  if (!isLeave || !creatorUID || !creatorName || Number.isNaN(Date.parse(submittedAt))) return null;
+  const told = toldByMessage(event, 'hall.away.changed');
+  if (Number(told?.message_schema_version) !== 1 || told?.status !== 'active') return null;
+  const creatorUID = hallPayloadText(told.member_uid) || hallPayloadText(told.uid);
+  const creatorName = hallPayloadText(told.member_display_name);
+  const submittedAt = hallPayloadText(told.started_at);
+  if (!creatorUID || !creatorName || Number.isNaN(Date.parse(submittedAt))) return null;
   return {
     creatorUID,
     creatorName,

@@ -1,3 +1,5 @@
+import type { HallRuntimeEvents } from './events';
+
 /** What the service tells pages about halls. */
 
 export interface HallNews {
@@ -8,7 +10,7 @@ export interface HallNews {
 /** The running hall has changed; what happened is told where pages show it. */
 export interface HallRuntimeNews extends HallNews {
   event_id?: string;
-  event_type?: string;
+  event_type?: keyof HallRuntimeEvents;
   payload?: object;
 }
 

@@ -1,7 +1,16 @@
 import { isRecord, type JSONRecord, recordOf } from '../../../base/Utils/jsonValues';
 import type { DecorationAppearanceRef, HallEffectCategory } from '../../../cydecoration/api/records';
 import { type NewcomerEffectID, resolveNewcomerEffectId } from '../../../cydecoration/playback/newcomer';
+import {
+  type HallAppearanceEvent,
+  type HallRuntimeEvents,
+  type Told,
+  toldByCommand,
+  type WithAppearance,
+} from '../../core/records/events';
 import type { HallEffect } from './EffectQueue';
+
+type RuntimeEvent = keyof HallRuntimeEvents;
 
 // What the commands of a hall tell of: read strictly, since anything odd is better not shown at all.
 
@@ -17,8 +26,8 @@ export interface HallTopCardUse extends HallEffect {
   effectID: NewcomerEffectID;
 }
 
-const serving = ['hall.queue-cycle.membership.serving'];
-const commandsOf: Record<HallEffectCategory, string[]> = {
+const serving: RuntimeEvent[] = ['hall.queue-cycle.membership.serving'];
+const commandsOf: Record<HallEffectCategory, RuntimeEvent[]> = {
   away_report: ['hall.away.changed'],
   return_reminder: ['hall.queue.reminder.requested'],
   replace_effect: [
@@ -53,13 +62,13 @@ export function parsePublicAppearance(
   now: number,
 ): HallPublicAppearanceEvent | undefined {
   const param = runtimeParam(cmd, given, groupNo);
-  const payload = recordOf(param?.payload);
-  const event = recordOf(payload.public_appearance_event);
+  const payload: Told<WithAppearance & HallRuntimeEvents['hall.queue.changed']> = recordOf(param?.payload);
+  const event: Told<HallAppearanceEvent> = recordOf(payload.public_appearance_event);
   const { event_id, event_type, actor_uid, subject_uid, appearance_owner_uid, display_name } = event;
   if (!param || !isText(event_id) || event_id !== param.event_id) return undefined;
   if (!isText(event_type) || !Object.hasOwn(commandsOf, event_type)) return undefined;
   const type = event_type as HallEffectCategory;
-  if (!commandsOf[type].includes(String(param.event_type))) return undefined;
+  if (!commandsOf[type].some((name) => name === param.event_type)) return undefined;
 
   const [occurredAt, endsAt] = [time(event.occurred_at), time(event.play_until)];
   const lasts = endsAt - occurredAt;
@@ -100,13 +109,13 @@ export function parseTopCardUse(
   now: number,
 ): HallTopCardUse | undefined {
   const param = runtimeParam(cmd, given, groupNo);
-  const { event_id, event_type } = param ?? {};
-  const payload = recordOf(param?.payload);
-  const { status, used_at } = recordOf(payload.card);
+  const event_id = param?.event_id;
+  const told = param && toldByCommand(param, 'hall.top-card.used');
+  const { status, used_at }: Told<HallRuntimeEvents['hall.top-card.used']['card']> = recordOf(told?.card);
   const isNamed = isText(event_id) && event_id.trim() !== '' && event_id.length <= 200;
-  if (event_type !== 'hall.top-card.used' || !isNamed) return undefined;
-  if (payload.top_card_type !== 'newcomer' || status !== 'used') return undefined;
-  const { effect_skin_id: skin, effect_skin_release_version: version } = payload;
+  if (!told || !isNamed) return undefined;
+  if (told.top_card_type !== 'newcomer' || status !== 'used') return undefined;
+  const { effect_skin_id: skin, effect_skin_release_version: version } = told;
   const effectID = isText(skin) && isText(version) ? resolveNewcomerEffectId(skin, version) : undefined;
   if (!effectID || !isText(used_at) || !INSTANT.test(used_at)) return undefined;
   const occurredAt = Date.parse(used_at);

@@ -1,6 +1,7 @@
-import { isRecord, listOf, onlyText, recordOf } from '../../../base/Utils/jsonValues';
+import { listOf, onlyText, recordOf } from '../../../base/Utils/jsonValues';
 import type { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
+import { toldByCommand } from '../../core/records/events';
 
 /** Somebody who runs a hall calls the user back to it. */
 export interface HallReturnReminder {
@@ -28,14 +29,15 @@ export function parseReturnReminder(
   const groupNo = channel.channelID.trim();
   const { cmd, param } = recordOf(content);
   if (!uid || !groupNo || channel.channelType !== ChannelTypeGroup || cmd !== 'hallRuntimeChanged') return;
-  const { schema_version, event_type, event_id, payload } = recordOf(param);
-  if (schema_version !== 1 || event_type !== 'hall.queue.reminder.requested' || !isRecord(payload)) return;
-  const named = onlyText(payload.group_no);
+  const news = recordOf(param);
+  const told = toldByCommand(news, 'hall.queue.reminder.requested');
+  if (news.schema_version !== 1 || !told) return;
+  const named = onlyText(told.group_no);
   if (named && named !== groupNo) return;
-  if (!listOf(payload.targets).some((target) => onlyText(recordOf(target).uid) === uid)) return;
+  if (!listOf(told.targets).some((target) => onlyText(recordOf(target).uid) === uid)) return;
   return {
     groupNo,
-    eventID: onlyText(event_id) || onlyText(payload.event_id),
-    reminderText: clipReminderText(payload.reminder_text),
+    eventID: onlyText(news.event_id) || onlyText(told.event_id),
+    reminderText: clipReminderText(told.reminder_text),
   };
 }

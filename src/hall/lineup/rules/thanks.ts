@@ -1,3 +1,5 @@
+import { toldByMessage } from '../../core/records/events';
+
 /** What a card of thanks says. */
 export interface HallThanksFields {
   title: string;
@@ -41,15 +43,13 @@ export interface HallThanksRecord extends HallThanksFields {
 const LONGEST_EFFECT_MS = 10_000;
 
 /** The card that a message of the service speaks of; nothing when any part of it is out of order. */
-export function parseThanksSentEvent({
-  eventType,
-  payload,
-}: {
+export function parseThanksSentEvent(event: {
   eventType: string;
   payload?: Record<string, unknown>;
 }): HallThanksRecord | undefined {
-  if (eventType !== 'hall.thanks.sent' || payload?.schema_version !== 1) return undefined;
-  const text = (field: string) => (typeof payload[field] === 'string' ? payload[field] : '');
+  const told = toldByMessage(event, 'hall.thanks.sent');
+  if (told?.schema_version !== 1) return undefined;
+  const text = (field: keyof typeof told) => (typeof told[field] === 'string' ? told[field] : '');
   const record: HallThanksRecord = {
     id: text('thanks_id'),
     group_no: text('group_no'),

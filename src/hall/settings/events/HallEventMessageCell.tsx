@@ -12,6 +12,7 @@ import {
   parseReportSubmissionEvent,
 } from '../../core/events/eventTexts';
 import type { HallEventMessageContent } from '../../core/events/HallEventMessageContent';
+import { toldByMessage } from '../../core/records/events';
 import { getHallThanksIdentity, HALL_THANKS_IDENTITY_EVENT } from '../../core/thanksIdentity';
 import { parseThanksSentEvent } from '../../lineup/rules/thanks';
 import { HallEventCard, type HallEventCardProps } from './HallEventCard';
@@ -22,7 +23,7 @@ export class HallEventMessageCell extends MessageCell {
   override render() {
     const { message } = this.props;
     const event = message.content as HallEventMessageContent;
-    if (event.eventType === 'hall.thanks.sent') {
+    if (toldByMessage(event, 'hall.thanks.sent')) {
       const text = parseThanksSentEvent(event) ? hallEventText(event) : '有成员发出了感谢';
       return <HallThanksEventLine text={text} fromUID={message.fromUID} eventID={event.eventID} />;
     }
