@@ -1,4 +1,9 @@
-import type { GuildCertificationApplication, HallGuild } from '../../src/hall/core/records/guild.ts';
+import type {
+  GuildCertificationApplication,
+  GuildCertificationDraft,
+  GuildCertificationSubmission,
+  HallGuild,
+} from '../../src/hall/core/records/guild.ts';
 import { invalid, missing } from '../hall/access.ts';
 import { iso } from '../hall/rounds.ts';
 import { tellMetadata } from '../hall/signals.ts';
@@ -48,14 +53,19 @@ export function guildView(store: Store, guild: Guild): HallGuild {
   };
 }
 
-function text(fields: Fields, name: keyof typeof LONGEST): string {
+function text(fields: Fields<Partial<GuildCertificationSubmission>>, name: keyof typeof LONGEST): string {
   const value = fields.name(name);
   if (!value || value.length > LONGEST[name]) throw invalid('认证资料填写不完整，请检查后重试');
   return value;
 }
 
 /** Somebody's own picture; those of others can't be taken over. */
-function asset(store: Store, uid: string, fields: Fields, name: string): string {
+function asset(
+  store: Store,
+  uid: string,
+  fields: Fields<Partial<GuildCertificationSubmission>>,
+  name: 'logo_asset_id' | 'license_asset_id',
+): string {
   const id = fields.text(name, '');
   if (guildRows(store).assets.get(id)?.uid !== uid) throw invalid('图片已失效，请重新上传');
   return id;
@@ -80,7 +90,11 @@ const blank = {
 };
 
 /** The first step. Nobody has more than one draft: without its id a save goes on with the one that is open. */
-export function saveDraft({ store }: Service, uid: string, fields: Fields): Certification {
+export function saveDraft(
+  { store }: Service,
+  uid: string,
+  fields: Fields<GuildCertificationDraft>,
+): Certification {
   const { certifications } = guildRows(store);
   const id = fields.text('application_id', '');
   const draft = openDraft(store, uid);
@@ -111,7 +125,12 @@ export function saveDraft({ store }: Service, uid: string, fields: Fields): Cert
 }
 
 /** The second step, for a draft or with everything at once. */
-export function submit({ store, clock }: Service, uid: string, fields: Fields, id?: string): Certification {
+export function submit(
+  { store, clock }: Service,
+  uid: string,
+  fields: Fields<GuildCertificationSubmission>,
+  id?: string,
+): Certification {
   const { certifications } = guildRows(store);
   const draft = id === undefined ? undefined : certifications.get(id);
   if (id !== undefined) {

@@ -5,7 +5,7 @@ import type { Fields } from '../http/fields.ts';
 export function pageOf<Item>(
   items: Item[],
   keyOf: (item: Item) => string,
-  fields: Fields,
+  fields: Fields<{ limit?: unknown; cursor?: unknown }>,
   limit = 50,
 ): CursorPage<Item> {
   const most = Math.min(Math.max(1, fields.int('limit', limit)), 100);

@@ -1,4 +1,4 @@
-import type { GuildPlatformApplication } from '../../src/hall/core/records/guild.ts';
+import type { GuildPlatformApplication, GuildPlatformRequest } from '../../src/hall/core/records/guild.ts';
 import { invalid } from '../hall/access.ts';
 import { iso } from '../hall/rounds.ts';
 import type { Errand } from '../http/Errands.ts';
@@ -16,7 +16,11 @@ export function wishesOf(store: Store, uid: string): PlatformWish[] {
   return [...guildRows(store).wishes.values()].filter((wish) => wish.uid === uid).reverse();
 }
 
-export function wishForPlatform({ store, clock }: Service, uid: string, fields: Fields): PlatformWish {
+export function wishForPlatform(
+  { store, clock }: Service,
+  uid: string,
+  fields: Fields<GuildPlatformRequest>,
+): PlatformWish {
   const platform_name = fields.name('platform_name');
   const description = fields.text('description', '').trim();
   if (!platform_name || [...platform_name].length > 64) throw invalid('平台名称不能为空且不能超过 64 个字符');

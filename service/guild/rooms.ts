@@ -1,7 +1,9 @@
+import type { HallUpdate } from '../../src/hall/core/records/common.ts';
 import type {
   HallPlatform,
   HallRoomType,
   RoomProfile,
+  RoomProfileChanges,
   RoomProfileOptions,
 } from '../../src/hall/core/records/guild.ts';
 import { hallManager, hallMember, invalid } from '../hall/access.ts';
@@ -99,7 +101,12 @@ export function roomView(store: Store, uid: string, groupNo: string): RoomProfil
   };
 }
 
-export function changeRoom(service: Service, uid: string, groupNo: string, fields: Fields): RoomProfile {
+export function changeRoom(
+  service: Service,
+  uid: string,
+  groupNo: string,
+  fields: Fields<HallUpdate<RoomProfileChanges>>,
+): RoomProfile {
   const { store } = service;
   hallManager(store, uid, groupNo);
   const room = roomOf(store, groupNo);

@@ -1,5 +1,8 @@
 import type { FastifyRequest } from 'fastify';
-import type { HallConversationMetadataItem } from '../../src/hall/core/records/runtime.ts';
+import type {
+  HallConversationMetadataItem,
+  HallConversationMetadataRequest,
+} from '../../src/hall/core/records/runtime.ts';
 import { hallMember, invalid, missing } from '../hall/access.ts';
 import { hallOf, wasHall } from '../hall/settings.ts';
 import { hallState } from '../hall/views.ts';
@@ -98,7 +101,7 @@ export const guildRoutes: Routes = (api, service) => {
 
   /** For the list of conversations: what a hall is doing, and whose it is. */
   api.post('/hall/conversation-metadata/batch', async ({ uid, body }) => {
-    const groups = new Fields(body).texts('group_nos').slice(0, MOST_GROUPS);
+    const groups = new Fields<HallConversationMetadataRequest>(body).texts('group_nos').slice(0, MOST_GROUPS);
     const items: HallConversationMetadataItem[] = groups
       .filter((no) => store.member(no, uid)?.status === 1)
       .map((group_no) => ({

@@ -1,9 +1,13 @@
 import {
   type DataCenterRecord,
   FactSource,
+  type NewDataCenterRecord,
   type RecordCorrection,
+  type RecordReplacement,
+  type RecordRevocation,
   type SettledHour,
   type SettledHourChange,
+  type SettledHourCorrection,
 } from '../../../src/hall/core/records/dataCenter.ts';
 import {
   isValidCorrectionReason,
@@ -31,7 +35,12 @@ export function recordView(store: Store, { group_no: _, ...fact }: Fact): DataCe
   return { ...fact, last_correction };
 }
 
-export function addManualFact(service: Service, uid: string, groupNo: string, fields: Fields): Fact {
+export function addManualFact(
+  service: Service,
+  uid: string,
+  groupNo: string,
+  fields: Fields<NewDataCenterRecord>,
+): Fact {
   const { store, clock } = service;
   hallManager(store, uid, groupNo);
   const member = fields.text('uid');
@@ -56,7 +65,7 @@ export function changeRecord(
   uid: string,
   groupNo: string,
   id: string,
-  fields: Fields,
+  fields: Fields<RecordReplacement>,
 ): Fact {
   const fact = changeable(service.store, uid, groupNo, id, fields);
   const value = checkedValue(fields, fact.statistic_method);
@@ -72,7 +81,7 @@ export function revokeRecord(
   uid: string,
   groupNo: string,
   id: string,
-  fields: Fields,
+  fields: Fields<RecordRevocation>,
 ): Fact {
   const fact = changeable(service.store, uid, groupNo, id, fields);
   const reason = checkedReason(fields);
@@ -87,7 +96,13 @@ export function factOf(store: Store, groupNo: string, id: string): Readonly<Fact
   return fact;
 }
 
-function changeable(store: Store, uid: string, groupNo: string, id: string, fields: Fields): Readonly<Fact> {
+function changeable(
+  store: Store,
+  uid: string,
+  groupNo: string,
+  id: string,
+  fields: Fields<RecordRevocation>,
+): Readonly<Fact> {
   hallManager(store, uid, groupNo);
   const fact = factOf(store, groupNo, id);
   if (isSettledHourFact(fact)) throw invalid('麦序结算记录请通过“修正有效小时”调整');
@@ -100,13 +115,13 @@ function expectRevision(revision: string, sent: unknown): void {
   if (sent !== revision) throw new Refusal('记录已被其他人修改，请刷新后重试', 409);
 }
 
-function checkedValue(fields: Fields, method = ''): string {
+function checkedValue(fields: Fields<{ value: string }>, method = ''): string {
   const value = fields.text('value', '');
   if (!isValidRecordValue(value, method === 'text')) throw invalid('统计值格式不正确');
   return value;
 }
 
-function checkedReason(fields: Fields): string {
+function checkedReason(fields: Fields<{ reason: string }>): string {
   const reason = fields.text('reason', '');
   if (!isValidTextValue(reason)) throw invalid('请填写原因，最多 255 个字符');
   return reason;
@@ -170,14 +185,16 @@ export function correctSettledHour(
   uid: string,
   groupNo: string,
   slotID: string,
-  fields: Fields,
+  fields: Fields<SettledHourCorrection>,
 ): HallHour {
   const { store, clock } = service;
   const hour = settledHour(store, uid, groupNo, slotID);
   expectRevision(hour.revision, fields.any('base_revision'));
   const reason = fields.text('reason', '');
   if (!isValidCorrectionReason(reason)) throw invalid('请填写修正原因，最多 500 字节');
-  const changes = list(fields.any('changes')).map((change) => checkedChange(store, hour, change));
+  const changes = list<SettledHourChange>(fields.any('changes')).map((change) =>
+    checkedChange(store, hour, change),
+  );
   if (!changes.length || changes.length > 2 * MOST_HOUR_CHANGES) throw invalid('请选择需要调整的成员');
   const after = correctHour(service, hour, changes);
   const key = `${groupNo}|${slotID}`;
@@ -192,7 +209,11 @@ export function correctSettledHour(
   return after;
 }
 
-function checkedChange(store: Store, { group_no, entries }: HallHour, change: Fields): SettledHourChange {
+function checkedChange(
+  store: Store,
+  { group_no, entries }: HallHour,
+  change: Fields<SettledHourChange>,
+): SettledHourChange {
   const uid = change.text('uid');
   const metric_key = (['normal_mic', 'host_mic'] as const).find((key) => key === change.any('metric_key'));
   const action = (['include', 'exclude', 'reset'] as const).find((one) => one === change.any('action'));

@@ -1,4 +1,4 @@
-import type { DataScope } from '../../../src/hall/core/records/dataCenter.ts';
+import type { DataCenterParam, DataScope } from '../../../src/hall/core/records/dataCenter.ts';
 import { denied, hallMember, invalid } from '../../hall/access.ts';
 import { factsOf } from '../../hall/facts.ts';
 import { nameIn } from '../../hall/lookups.ts';
@@ -38,10 +38,10 @@ export function hallReader(store: Store, uid: string, groupNo: string): void {
 
 export function readQuery(store: Store, uid: string, groupNo: string, query: unknown): FactQuery {
   hallReader(store, uid, groupNo);
-  const fields = new Fields(query);
+  const fields = new Fields<DataCenterParam>(query);
   const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
   if (!allowedScopes(store, uid, groupNo).includes(scope)) throw denied('没有权限查看所有成员的数据');
-  const list = (name: string) => fields.text(name, '').split(',').filter(Boolean);
+  const list = (name: 'host_uids' | 'metric_keys') => fields.text(name, '').split(',').filter(Boolean);
   const target = scope === 'mine' ? uid : fields.text('target_uid', '');
   const [hosts, metrics] = [list('host_uids'), list('metric_keys')];
   const gear = fields.text('gear_id', '');
@@ -70,7 +70,10 @@ export function readQuery(store: Store, uid: string, groupNo: string, query: unk
   };
 }
 
-export function readRange(fields: Fields): { from: number; to: number } {
+export function readRange(fields: Fields<{ start_at?: unknown; end_at?: unknown }>): {
+  from: number;
+  to: number;
+} {
   const [from, to] = [fields.time('start_at'), fields.time('end_at')];
   if (!(from < to)) throw invalid('查询时间范围无效');
   return { from, to };

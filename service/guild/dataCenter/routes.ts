@@ -3,8 +3,13 @@ import type { ItemList } from '../../../src/hall/core/records/common.ts';
 import type {
   DataCenterGearOption,
   DataCenterGroup,
+  DataCenterParam,
   DataCenterTable,
   MetricDefinition,
+  NewDataCenterRecord,
+  RecordReplacement,
+  RecordRevocation,
+  SettledHourCorrection,
 } from '../../../src/hall/core/records/dataCenter.ts';
 import { hallManager } from '../../hall/access.ts';
 import { named } from '../../hall/lookups.ts';
@@ -82,7 +87,7 @@ export const dataCenterRoutes: Routes = (api, service) => {
     ({ groups, row }: Rows) =>
     async ({ uid, params, query }: FastifyRequest<InHall>) => {
       const asked = readQuery(store, uid, params.no, query);
-      const fields = new Fields(query);
+      const fields = new Fields<DataCenterParam>(query);
       const limit = Math.min(Math.max(1, fields.int('limit', 10)), 100);
       const start = (Math.max(1, fields.int('page', 1)) - 1) * limit;
       const facts = countedFacts(store, asked);
@@ -136,7 +141,7 @@ export const dataCenterRoutes: Routes = (api, service) => {
 
   api.get<InHall>(`${at}/:no/records`, async ({ uid, params, query }) => {
     const asked = readQuery(store, uid, params.no, query);
-    const fields = new Fields(query);
+    const fields = new Fields<DataCenterParam>(query);
     const read = fields.text('include_revoked', '') === 'true' ? factsIn : countedFacts;
     const facts = read(store, asked, asked.from, asked.to);
     const { items, next_cursor } = pageOf(
@@ -148,20 +153,27 @@ export const dataCenterRoutes: Routes = (api, service) => {
   });
 
   const write =
-    (change: (uid: string, params: Params, fields: Fields) => object) => (request: FastifyRequest<InHall>) =>
+    <Sent extends object>(change: (uid: string, params: Params, fields: Fields<Sent>) => object) =>
+    (request: FastifyRequest<InHall>) =>
       answers.once(request, () => change(request.uid, request.params, new Fields(request.body)));
 
   api.post(
     `${at}/:no/records`,
-    write((uid, { no }, fields) => recordView(store, addManualFact(service, uid, no, fields))),
+    write<NewDataCenterRecord>((uid, { no }, fields) =>
+      recordView(store, addManualFact(service, uid, no, fields)),
+    ),
   );
   api.put(
     `${at}/:no/records/:id`,
-    write((uid, { no, id }, fields) => recordView(store, changeRecord(service, uid, no, id, fields))),
+    write<RecordReplacement>((uid, { no, id }, fields) =>
+      recordView(store, changeRecord(service, uid, no, id, fields)),
+    ),
   );
   api.post(
     `${at}/:no/records/:id/actions/revoke`,
-    write((uid, { no, id }, fields) => recordView(store, revokeRecord(service, uid, no, id, fields))),
+    write<RecordRevocation>((uid, { no, id }, fields) =>
+      recordView(store, revokeRecord(service, uid, no, id, fields)),
+    ),
   );
 
   api.get<InHall>(`${at}/:no/records/:id/history`, async ({ uid, params: { no, id }, query }) => {
@@ -192,6 +204,8 @@ export const dataCenterRoutes: Routes = (api, service) => {
 
   api.post(
     `${at}/:no/settled-hours/:id/corrections`,
-    write((uid, { no, id }, fields) => hourView(store, correctSettledHour(service, uid, no, id, fields))),
+    write<SettledHourCorrection>((uid, { no, id }, fields) =>
+      hourView(store, correctSettledHour(service, uid, no, id, fields)),
+    ),
   );
 };

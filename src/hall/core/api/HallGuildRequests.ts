@@ -2,6 +2,7 @@ import type { CursorPage, ItemList, Version } from '../records/common';
 import type {
   DataCenterGearOption,
   DataCenterGroup,
+  DataCenterParam,
   DataCenterQuery,
   DataCenterRecordPage,
   DataCenterTable,
@@ -9,8 +10,11 @@ import type {
   MetricDefinition,
   NewDataCenterRecord,
   RecordCorrection,
+  RecordReplacement,
+  RecordRevocation,
   SettledHour,
   SettledHourChange,
+  SettledHourCorrection,
   SettledHourRevision,
 } from '../records/dataCenter';
 import type {
@@ -18,6 +22,7 @@ import type {
   GuildCertificationDraft,
   GuildCertificationSubmission,
   GuildPlatformApplication,
+  GuildPlatformRequest,
   HallGuild,
   RoomProfile,
   RoomProfileChanges,
@@ -88,11 +93,7 @@ export class HallGuildRequests extends HallReportRequests {
     return this.get('hall/guild/platform-applications');
   }
 
-  submitGuildPlatformApplication(application: {
-    request_id: string;
-    platform_name: string;
-    description: string;
-  }): Promise<GuildPlatformApplication> {
+  submitGuildPlatformApplication(application: GuildPlatformRequest): Promise<GuildPlatformApplication> {
     return this.post('hall/guild/platform-applications', { schema_version: 1, ...application });
   }
 
@@ -159,7 +160,7 @@ export class HallGuildRequests extends HallReportRequests {
     reason: string,
     requestId: string,
   ): Promise<unknown> {
-    const fields = { expected_revision: expectedRevision, value, reason };
+    const fields: RecordReplacement = { expected_revision: expectedRevision, value, reason };
     return this.put(recordPath(groupNo, recordId), writeBody(fields, requestId));
   }
 
@@ -170,7 +171,7 @@ export class HallGuildRequests extends HallReportRequests {
     reason: string,
     requestId: string,
   ): Promise<unknown> {
-    const fields = { expected_revision: expectedRevision, reason };
+    const fields: RecordRevocation = { expected_revision: expectedRevision, reason };
     return this.post(`${recordPath(groupNo, recordId)}/actions/revoke`, writeBody(fields, requestId));
   }
 
@@ -202,7 +203,7 @@ export class HallGuildRequests extends HallReportRequests {
     changes: SettledHourChange[],
     requestId: string,
   ): Promise<unknown> {
-    const fields = { base_revision: baseRevision, reason, changes };
+    const fields: SettledHourCorrection = { base_revision: baseRevision, reason, changes };
     return this.post(`${settledHourPath(groupNo, hourKey)}/corrections`, writeBody(fields, requestId));
   }
 
@@ -229,14 +230,11 @@ export class HallGuildRequests extends HallReportRequests {
       start_at: filter.startAt,
       end_at: filter.endAt,
       limit: filter.limit,
-      ...(cursorMode
-        ? {
-            period_key: filter.periodKey,
-            cursor: filter.cursor,
-            include_revoked: filter.includeRevoked,
-          }
-        : { page: filter.page }),
-    };
+      period_key: cursorMode ? filter.periodKey : undefined,
+      cursor: cursorMode ? filter.cursor : undefined,
+      include_revoked: cursorMode ? filter.includeRevoked : undefined,
+      page: cursorMode ? undefined : filter.page,
+    } satisfies DataCenterParam;
   }
 }
 

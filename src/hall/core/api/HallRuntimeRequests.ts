@@ -2,6 +2,7 @@ import type { CursorPage, ItemList, Version } from '../records/common';
 import type {
   HallBoughtSlot,
   HallConversationMetadataItem,
+  HallConversationMetadataRequest,
   HallCycleRuntimeContext,
   HallMyTasks,
   HallPlaceOutcome,
@@ -30,7 +31,8 @@ export class HallRuntimeRequests extends HallRequests {
   }
 
   getConversationMetadataBatch(groupNos: string[]): Promise<ItemList<HallConversationMetadataItem>> {
-    return this.post('hall/conversation-metadata/batch', { schema_version: 1, group_nos: groupNos });
+    const sent: HallConversationMetadataRequest = { group_nos: groupNos };
+    return this.post('hall/conversation-metadata/batch', { schema_version: 1, ...sent });
   }
 
   // The lineup. `expectedVersion` is the `queue_version` of the round as the caller last read it.

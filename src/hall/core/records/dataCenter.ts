@@ -56,6 +56,24 @@ export interface DataCenterQuery {
   limit?: number;
 }
 
+/** The same as it travels: lists of facts have cursors, tables have pages. */
+export interface DataCenterParam {
+  scope: DataScope;
+  target_uid?: string;
+  host_uids?: string;
+  gear_id?: string;
+  slot_id?: string;
+  period_key?: string;
+  keyword?: string;
+  metric_keys?: string;
+  start_at?: Instant;
+  end_at?: Instant;
+  page?: number;
+  cursor?: string;
+  include_revoked?: boolean;
+  limit?: number;
+}
+
 export interface DataCenterMetricValue {
   column_id?: string;
   key: string;
@@ -138,6 +156,15 @@ export interface NewDataCenterRecord {
   occurred_at: Instant;
 }
 
+export interface RecordRevocation {
+  expected_revision: Version;
+  reason: string;
+}
+
+export interface RecordReplacement extends RecordRevocation {
+  value: string;
+}
+
 export interface RecordCorrection {
   correction_id: string;
   created_at: Instant;
@@ -162,6 +189,12 @@ export interface SettledHourChange {
   uid: string;
   metric_key: SettledMetric;
   action: 'include' | 'exclude' | 'reset';
+}
+
+export interface SettledHourCorrection {
+  base_revision: Version;
+  reason: string;
+  changes: SettledHourChange[];
 }
 
 export interface SettledHourRevision {

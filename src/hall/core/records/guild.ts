@@ -90,6 +90,12 @@ export interface GuildCertificationSubmission {
   base_version?: Version;
 }
 
+export interface GuildPlatformRequest {
+  request_id: string;
+  platform_name: string;
+  description: string;
+}
+
 export interface GuildPlatformApplication {
   application_id: string;
   platform_name: string;

@@ -322,6 +322,10 @@ export interface HallTopCardGrant {
   expires_at: Instant;
 }
 
+export interface HallConversationMetadataRequest {
+  group_nos: string[];
+}
+
 /** What the list of conversations shows of a group. */
 export interface HallConversationMetadataItem {
   group_no: string;
