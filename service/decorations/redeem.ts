@@ -4,6 +4,7 @@ import type {
   DecorationOperation,
   DecorationRedemption,
   DecorationSku,
+  RedemptionPayload,
 } from '../../src/cydecoration/api/records.ts';
 import { decorationOperationFor, isDecorationSkuRedeemable } from '../../src/cydecoration/api/terms.ts';
 import type { Fields } from '../http/fields.ts';
@@ -39,7 +40,11 @@ export function termsOf(
  * Takes the coins and gives the right, both or neither. The outcome stands for good, so that whoever never heard
  * of it can ask at any time, and never pays again.
  */
-export function redeem(service: Service, uid: string, fields: Fields): DecorationRedemption {
+export function redeem(
+  service: Service,
+  uid: string,
+  fields: Fields<RedemptionPayload>,
+): DecorationRedemption {
   const { store, clock, events } = service;
   const { redemptions, rights, rightTo, worn } = decorationRows(store);
   const key = `${uid}|${fields.text('request_id', undefined, 128)}`;

@@ -8,9 +8,12 @@ import {
   type DecorationInventoryPage,
   type DecorationOperation,
   type DecorationQuote,
+  type DecorationQuoteRequest,
   type DecorationRevisionPage,
+  type EquipRequest,
   type MessageAppearanceResolution,
   type ResolveReply,
+  type ResolveRequest,
 } from '../../src/cydecoration/api/records.ts';
 import { chatIn } from '../http/access.ts';
 import { Fields, list } from '../http/fields.ts';
@@ -29,6 +32,8 @@ const OWN_MS = 5 * 60_000;
 const SOONEST_MS = 5000;
 const MOST_ASKED = 50;
 const MOST_LISTED = 100;
+
+type AskedMessage = ResolveRequest['context']['messages'][number];
 
 const time = (ms: number) => new Date(ms).toISOString();
 
@@ -106,7 +111,7 @@ export const decorationRoutes: Routes = (api, service) => {
   });
 
   api.post('/decorations/quotes', async ({ uid, body }): Promise<DecorationQuote> => {
-    const fields = new Fields(body);
+    const fields = new Fields<DecorationQuoteRequest>(body);
     const item = itemFor(service, uid, fields.text('item_id'));
     const operation = fields.text('operation') as DecorationOperation;
     const sku = termsOf(item, fields.text('sku_id'), operation);
@@ -151,7 +156,7 @@ export const decorationRoutes: Routes = (api, service) => {
   api.put<WithCategory>('/decorations/me/equipped/:category', (request) =>
     answers.once(request, () => {
       const { uid, params, body } = request;
-      const fields = new Fields(body);
+      const fields = new Fields<EquipRequest>(body);
       const category = categoryIn(params.category);
       const key = `${uid}|${category}`;
       const { version } = equippedEntry(uid, category);
@@ -172,9 +177,9 @@ export const decorationRoutes: Routes = (api, service) => {
 
   /** Whose bubbles some messages wear, told only to those who can read them. */
   api.post('/decorations/appearances/resolve', async ({ uid, body }): Promise<ResolveReply> => {
-    const context = new Fields(body).inner('context');
+    const context = new Fields<ResolveRequest>(body).inner('context');
     const channel = chatIn(store, uid, context);
-    const asked = list(context.any('messages'));
+    const asked = list<AskedMessage>(context.any('messages'));
     if (asked.length > MOST_ASKED) throw new Refusal('请求参数不正确');
     const now = clock.now();
     let until = now + SEEN_MS;

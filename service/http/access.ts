@@ -1,4 +1,9 @@
-import { ChannelTypeCustomerService, ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import {
+  ChannelTypeCustomerService,
+  ChannelTypeGroup,
+  ChannelTypePerson,
+  type CommandChat,
+} from '../../src/im/wire.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Group, Member } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
@@ -17,7 +22,11 @@ export function chatOf(store: Store, uid: string, id: string, type: number): str
 }
 
 /** The same for the usual fields `channel_id` and `channel_type`. */
-export function chatIn(store: Store, uid: string, fields: Fields): string {
+export function chatIn(
+  store: Store,
+  uid: string,
+  fields: Fields<Partial<Record<keyof CommandChat, unknown>>>,
+): string {
   return chatOf(store, uid, fields.text('channel_id'), fields.int('channel_type'));
 }
 

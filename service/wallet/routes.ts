@@ -6,6 +6,7 @@ import {
 import { COINS_PER_YUAN } from '../../src/cywallet/model/prices.ts';
 import type {
   RechargeOrderReply,
+  RechargeOrderRequest,
   RechargeSKUList,
   WalletBillPage,
   WalletOverview,
@@ -73,7 +74,7 @@ export const walletRoutes: Routes = (api, { store, clock }) => {
 
   /** An order keeps the id of its request for good: however late that is repeated, it makes no second one. */
   api.post('/wallet/recharge/orders', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<RechargeOrderRequest>(body);
     const requestID = fields.text('request_id', undefined, 128);
     const known = rows.orderByRequest(uid, requestID);
     if (known) return view(known);
@@ -114,7 +115,7 @@ export const walletRoutes: Routes = (api, { store, clock }) => {
 };
 
 /** What a request asks for: a tier, or an amount in yuan. */
-function bought(fields: Fields): Pick<Order, 'coins' | 'price' | 'discount'> {
+function bought(fields: Fields<RechargeOrderRequest>): Pick<Order, 'coins' | 'price' | 'discount'> {
   const { items, custom } = rechargeTiers;
   if (fields.has('sku_no') === fields.has('custom_amount')) throw new Refusal('请求参数不正确');
   if (fields.has('sku_no')) {
