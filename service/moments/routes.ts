@@ -5,7 +5,7 @@ import {
   buildMomentPublishBody,
   MomentsValidationError,
 } from '../../src/cymoments/model/publishRules.ts';
-import type { MomentWire } from '../../src/cymoments/model/wire.ts';
+import type { MomentCommentBody, MomentPublishBody, MomentWire } from '../../src/cymoments/model/wire.ts';
 import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { sendFile } from '../http/routes/files.ts';
@@ -53,8 +53,8 @@ export const momentRoutes: Routes = (api, service) => {
   api.get<WithNo>('/moments/:no', async ({ uid, params }) => momentView(service, uid, seen(uid, params.no)));
 
   api.post('/moments', async ({ uid, body }) => {
-    const fields = new Fields(body);
-    const list = (name: string) => listOf(fields.any(name)) as string[];
+    const fields = new Fields<MomentPublishBody>(body);
+    const list = (name: 'imgs' | 'privacy_uids' | 'remind_uids') => listOf(fields.any(name)) as string[];
     const checked = byTheRules(() =>
       buildMomentPublishBody({
         text: fields.text('text', '', 65_536),
@@ -123,7 +123,7 @@ export const momentRoutes: Routes = (api, service) => {
 
   api.post<WithNo>('/moments/:no/comments', async ({ uid, params: { no }, body }) => {
     const moment = seen(uid, no);
-    const fields = new Fields(body);
+    const fields = new Fields<MomentCommentBody>(body);
     const { content } = byTheRules(() => buildMomentCommentBody({ content: fields.text('content', '') }));
     // Whom it answers is whoever wrote that comment, whatever the request says.
     const answered = comments.get(fields.text('reply_comment_id', ''));
