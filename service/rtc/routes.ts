@@ -1,11 +1,13 @@
 import type { FastifyRequest } from 'fastify';
-import { ChannelTypeGroup, ChannelTypePerson } from '../../src/im/wire.ts';
+import { ChannelTypeGroup, ChannelTypePerson, type CommandChat } from '../../src/im/wire.ts';
 import type { JoinToken } from '../../src/rtc/conference/wire.ts';
 import {
   ParticipantStatus,
   type RefuseReason,
   type RTCCallConfig,
   type RTCPrejoinReply,
+  type RTCRefusal,
+  type RTCRoomRequest,
 } from '../../src/rtc/wire.ts';
 import { groupOf } from '../http/access.ts';
 import { Fields } from '../http/fields.ts';
@@ -39,7 +41,7 @@ export const callRoutes: Routes = (api, service) => {
   });
 
   api.post('/rtc/rooms', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<RTCRoomRequest>(body);
     const uids = fields.texts('uids').filter((other) => other !== uid);
     if (!uids.length || uids.length >= MOST_PEOPLE) throw new Refusal('邀请人数超出音视频房间限制');
     const channel = callChannel(store, uid, fields, uids);
@@ -83,7 +85,7 @@ export const callRoutes: Routes = (api, service) => {
   });
 
   api.post<InRoom>('/rtc/rooms/:id/refuse', async ({ uid, params, body }) => {
-    const reason = new Fields(body).text('reason', 'reject') as RefuseReason;
+    const reason = new Fields<RTCRefusal>(body).text('reason', 'reject') as RefuseReason;
     if (!reasons.includes(reason)) throw new Refusal('请求参数不正确');
     refuse(service, roomOf(service, uid, params.id), uid, reason);
     return {};
@@ -95,7 +97,7 @@ function conferenceAddress({ protocol, host }: FastifyRequest): string {
 }
 
 /** The chat of a call, if all of these may be called there. */
-function callChannel(store: Store, uid: string, fields: Fields, uids: string[]): string {
+function callChannel(store: Store, uid: string, fields: Fields<CommandChat>, uids: string[]): string {
   const id = fields.text('channel_id');
   const type = fields.int('channel_type');
   if (type === ChannelTypeGroup) {

@@ -7,7 +7,9 @@ import type {
   RTCCallType,
   RTCIceServer,
   RTCPrejoinReply,
+  RTCRefusal,
   RTCRoomRecord,
+  RTCRoomRequest,
 } from './wire';
 
 export interface NewRoom {
@@ -41,7 +43,7 @@ export class RTCApiClient {
       uids,
       call_type: callType,
       invite_on: 1,
-    });
+    } satisfies RTCRoomRequest);
   }
 
   preJoin(roomID: string): Promise<RTCPrejoinReply> {
@@ -70,7 +72,7 @@ export class RTCApiClient {
   }
 
   refuse(roomID: string, reason: RefuseReason = 'reject'): Promise<unknown> {
-    return this.end(roomID, 'refuse', { reason });
+    return this.end(roomID, 'refuse', { reason } satisfies RTCRefusal);
   }
 
   invite(roomID: string, uids: string[], callType: RTCCallType): Promise<unknown> {

@@ -50,7 +50,19 @@ export interface RTCPrejoinReply extends RTCRoomRecord {
   ice_servers: RTCIceServer[];
 }
 
+/** `uids` are without the caller. */
+export interface RTCRoomRequest extends CommandChat {
+  name: string;
+  uids: string[];
+  call_type: RTCCallType;
+  invite_on: 1;
+}
+
 export type RefuseReason = 'reject' | 'busy' | 'timeout';
+
+export interface RTCRefusal {
+  reason: RefuseReason;
+}
 
 /** Commands about rooms; their `param` is a room record, for all but the first with `participant`. */
 export const RoomCommand = {
