@@ -5,6 +5,7 @@ import { Guard } from '../../base/Components/Look/Guard';
 import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { lateView } from '../../base/Components/Look/lateView';
+import { leaving } from '../../base/Service/unsent';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { AboutSettingsSection } from './AboutSettingsSection';
 import { AccountSettingsSection } from './AccountSettingsSection';
@@ -55,9 +56,10 @@ export function AppSettingsDialog(props: AppSettingsDialogProps) {
   const closeButton = useRef<HTMLButtonElement>(null);
   const titleID = useId();
 
+  const [leave] = useState(leaving);
   const held = submitting || chatPwdOpen;
   const close = () => {
-    if (!held) onClose();
+    if (!held) void leave(onClose);
   };
   const keys = useModalKeys(dialog, closeButton, close);
 
@@ -109,7 +111,7 @@ export function AppSettingsDialog(props: AppSettingsDialogProps) {
                 className={`zr-nav-entry${id === current ? ' selected' : ''}`}
                 aria-current={id === current ? 'page' : undefined}
                 disabled={submitting && id !== current}
-                onClick={() => setCurrent(id)}
+                onClick={() => id !== current && void leave(() => setCurrent(id))}
               >
                 <Icon name={icon} selected={id === current} />
                 {title}

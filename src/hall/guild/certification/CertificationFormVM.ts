@@ -62,6 +62,15 @@ export class CertificationFormVM extends ProviderListener {
     this.gone = true;
   }
 
+  /** Something would be lost with the form. */
+  get isWritten(): boolean {
+    const { application, files, uploaded } = this;
+    const isSaved = (purpose: AssetPurpose) =>
+      !files[purpose] || (!!uploaded[purpose] && uploaded[purpose] === application[`${purpose}_asset_id`]);
+    const isStored = JSON.stringify(normalized(this.values)) === JSON.stringify(valuesOf(application));
+    return !isStored || !isSaved('logo') || !isSaved('license');
+  }
+
   type(change: Partial<CertificationValues>): void {
     this.values = { ...this.values, ...change };
     this.fail('');

@@ -2,6 +2,7 @@ import { Button, Input } from 'antd';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Provider } from '../../../base/Service/Provider';
+import { useLeave } from '../../../base/Service/unsent';
 import { isComposing } from '../../../base/Utils/isComposing';
 import type { GuildCertificationApplication } from '../../core/records/guild';
 import { useAsset, useObjectURL } from '../useAsset';
@@ -33,6 +34,7 @@ export function GuildCertificationForm(props: GuildCertificationFormProps) {
 
 function Form({ vm }: { vm: CertificationFormVM }) {
   const { step, busy, error } = vm;
+  const leave = useLeave(vm.isWritten, vm.cancel);
   const form = useRef<HTMLFormElement>(null);
   const shown = useRef(step);
   useEffect(() => {
@@ -44,7 +46,7 @@ function Form({ vm }: { vm: CertificationFormVM }) {
     if (event.key !== 'Escape' || busy || isComposing(event)) return;
     event.preventDefault();
     event.stopPropagation();
-    vm.cancel();
+    leave();
   };
   return (
     <form
