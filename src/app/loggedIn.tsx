@@ -22,6 +22,7 @@ import { callFriend, RTCModule } from '../rtc/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
 import { keepDialogs } from './keepDialogs';
+import { bringLostPictures } from './lostPictures';
 import { MainPage } from './MainPage/MainPage';
 import { askForNotifications } from './notificationWish';
 import { startUp } from './startUp';
@@ -62,6 +63,7 @@ export function start(): void {
     askForNotifications();
     ConversationVM.sendQueue.start();
     swallowFiles();
+    bringLostPictures();
     keepDialogs();
     // Below the name of the open chat.
     placeToasts(68);

@@ -1,4 +1,4 @@
-import { type MouseEvent, type SyntheticEvent, useState } from 'react';
+import { type MouseEvent, type SyntheticEvent, useEffect, useState } from 'react';
 import { Icon } from '../Components/Look/Icon';
 import type { Size } from './mediaSize';
 import './picture.css';
@@ -14,9 +14,15 @@ const showThrough = ({ currentTarget }: SyntheticEvent<HTMLElement>) => {
   currentTarget.style.background = 'none';
 };
 
-/** A picture whose place is known before it arrives, and stays when it doesn't: a click asks for it again. */
+/** A picture whose place is known before it arrives, and stays when it doesn't: a click or a new network asks for it again. */
 export function Picture({ src, size, alt = '' }: PictureProps) {
   const [failed, setFailed] = useState('');
+  useEffect(() => {
+    if (!failed) return;
+    const loadAgain = () => setFailed('');
+    window.addEventListener('online', loadAgain);
+    return () => window.removeEventListener('online', loadAgain);
+  }, [failed]);
   if (failed === src) {
     const loadAgain = (event: MouseEvent) => {
       // There is nothing to look at yet.

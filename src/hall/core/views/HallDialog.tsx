@@ -64,6 +64,8 @@ export function HallDialog(props: HallDialogProps) {
       if (focused && focused !== panel) return;
       if (event.key === 'Escape') {
         event.preventDefault();
+        // Going on, it would close the question that this may raise.
+        event.stopPropagation();
         cancelRef.current();
       }
       holdTab(event, panel);
