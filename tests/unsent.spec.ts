@@ -10,6 +10,16 @@ const hall = '晚风电台 · 八点档';
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const question = (page: Page) => page.getByRole('dialog', { name: '放弃已填写的内容？' });
 
+/** Whoever goes on keeps the text; whoever gives up is rid of it. */
+const isAsked = async (page: Page, text: string) => {
+  await page.keyboard.press('Escape');
+  await question(page).getByRole('button', { name: '继续编辑' }).click();
+  await expect(question(page)).toBeHidden();
+  await expect(page.locator(':focus')).toHaveValue(text);
+  await page.keyboard.press('Escape');
+  await giveUp(page);
+};
+
 test('a half-written report outlives a reminder, a press beside it, a reload and a notification', async ({
   corvale,
 }) => {
@@ -92,15 +102,6 @@ test('a half-written report outlives a reminder, a press beside it, a reload and
 });
 
 test('a top card, a notice and a comment are asked about, too', async ({ corvale }) => {
-  /** Whoever goes on keeps the text; whoever gives up is rid of it. */
-  const isAsked = async (page: Page, text: string) => {
-    await page.keyboard.press('Escape');
-    await question(page).getByRole('button', { name: '继续编辑' }).click();
-    await expect(question(page)).toBeHidden();
-    await expect(page.locator(':focus')).toHaveValue(text);
-    await page.keyboard.press('Escape');
-    await giveUp(page);
-  };
   const owner = await corvale.open('江晚');
   await openChat(owner, hall);
   await button(owner, '排档功能').click();
@@ -128,4 +129,28 @@ test('a top card, a notice and a comment are asked about, too', async ({ corvale
   await friend.getByPlaceholder('说点什么吧...').fill('长得真好');
   await isAsked(friend, '长得真好');
   await expect(moments).toBeHidden();
+});
+
+test('so are a benefit rule and a certification, and the keyboard finds its way back', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('江晚');
+  await button(page, '福利规则').click();
+  await button(page, '新增福利规则').click();
+  await page.getByRole('textbox', { name: '项目名称', exact: true }).fill('夜宵');
+  await isAsked(page, '夜宵');
+  await expect(button(page, '新增福利规则')).toBeFocused();
+
+  const settings = page.getByRole('dialog', { name: '设置' });
+  const guild = settings.getByRole('textbox', { name: '公会名称' });
+  await button(page, '打开账号菜单').click();
+  await page.getByRole('menuitem', { name: '设置' }).click();
+  await settings.getByRole('button', { name: '公会认证' }).click();
+  await guild.fill('海风公会');
+  await isAsked(page, '海风公会');
+  await expect(guild).toHaveValue('');
+  await guild.fill('海风公会');
+  await button(page, '关闭设置').click();
+  await giveUp(page);
+  await expect(settings).toBeHidden();
 });

@@ -35,13 +35,17 @@ export function useChanged(content: unknown): boolean {
   return text !== opened;
 }
 
-const askToLeave = () =>
-  dialog.confirm({
+async function askToLeave(): Promise<boolean> {
+  const givesUp = await dialog.confirm({
     title: '放弃已填写的内容？',
     okText: '放弃',
     cancelText: '继续编辑',
     danger: true,
   });
+  // The button of the question still has the focus, which is to go back to where it was before the dialog.
+  if (givesUp) (document.activeElement as HTMLElement | null)?.blur();
+  return givesUp;
+}
 
 /**
  * For dialogs in which somebody fills in what will be sent: the way to leave them, which asks first when something
