@@ -57,7 +57,7 @@ it('a friendship ends for both, and a remark stays as it was typed', async () =>
   await ask(asker, asked, (await find('13800000012')).data.vercode);
   const { token } = await request();
   await asked.ask('POST', 'friend/sure', { token });
-  await asker.send(asked.uid, 1, '你好');
+  const { message_id } = await asker.send(asked.uid, 1, '你好');
   await asker.ask('PUT', 'friend/remark', { uid: asked.uid, remark: ' 陆  沉 ' });
   expect(await profile(asker, asked)).toMatchObject({ remark: ' 陆  沉 ', follow: 1 });
   await asker.ask('DELETE', `friends/${asked.uid}`);
@@ -71,6 +71,9 @@ it('a friendship ends for both, and a remark stays as it was typed', async () =>
   expect((await profile(asked, asker)).vercode).toBe('');
   await asker.ask('DELETE', `user/blacklist/${asked.uid}`);
   expect((await asked.send(asker.uid, 1, '在吗')).reason).not.toBe(1);
+  const chat = { channel_id: asked.uid, channel_type: 1 };
+  const edit = { ...chat, message_id, content_edit: { type: 1, content: '在吗' } };
+  expect((await asker.ask('POST', 'message/edit', edit)).status).toBe(400);
 });
 
 it('a code is good for its owner only, from its group only while that allows friends', async () => {

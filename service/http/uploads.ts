@@ -62,6 +62,8 @@ export async function receiveFile(
     return file;
   } catch (error) {
     if (file) await files.remove(file.path);
+    // Nothing of it stays, and on a bad line large files take many tries.
+    files.received.count(uid, -bytes);
     throw error;
   }
 }

@@ -165,7 +165,8 @@ export class Chat implements FrameHandler {
     return { reason, message };
   }
 
-  private mayWrite(uid: string, id: string, type: number): number {
+  /** A reason of the wire: success, or why not. */
+  mayWrite(uid: string, id: string, type: number): number {
     if (type === ChannelTypeGroup) {
       const group = this.store.groups.get(id);
       if (!group) return Reason.channelNotExist;

@@ -1,4 +1,4 @@
-import { type Payload, PullMode, ReminderType } from '../../../src/im/wire.ts';
+import { type Payload, PullMode, Reason, ReminderType } from '../../../src/im/wire.ts';
 import { isServiceOnly } from '../../im/contentTypes.ts';
 import { audienceOf } from '../../im/Events.ts';
 import { isTooLarge, truePayload } from '../../im/payloads.ts';
@@ -16,7 +16,7 @@ import { REVOKE_SECONDS } from './common.ts';
 const LARGEST_PAGE = 200;
 
 export const messages: Routes = (api, service) => {
-  const { store, events, clock } = service;
+  const { store, events, clock, chat } = service;
 
   /** The message that a request names, if `uid` can see it. */
   function messageIn(uid: string, channel: string, id: string): StoredMessage {
@@ -126,8 +126,11 @@ export const messages: Routes = (api, service) => {
     const given = fields.any('content_edit');
     const content = (typeof given === 'string' ? parse(given) : given) as Payload | undefined;
     const mine = message.from === uid && !store.extras.get(message.id)?.revoke;
+    // Whoever was silenced would otherwise go on in what they have said before.
+    const mayWrite = chat.mayWrite(uid, fields.text('channel_id'), fields.int('channel_type'));
     if (
       !mine ||
+      mayWrite !== Reason.success ||
       !content ||
       !Number.isInteger(content.type) ||
       isServiceOnly(content.type) ||
