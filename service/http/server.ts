@@ -8,7 +8,7 @@ import type { Service } from '../Service.ts';
 import { leavingSessionOf, sessionOf } from '../store/sessions.ts';
 import { compressReplies } from './compress.ts';
 import { limitDay } from './limitDay.ts';
-import { limitUnread } from './limitUnread.ts';
+import { limitWaiting } from './limitWaiting.ts';
 import { Refusal } from './Refusal.ts';
 import { serveWebPages } from './webPages.ts';
 
@@ -88,7 +88,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
       return JSON.stringify({ msg: '服务暂时无法保存，请稍后再试' });
     }
   });
-  limitUnread(app);
+  limitWaiting(app);
   compressReplies(app);
 
   app.register(multipart, { throwFileSizeLimit: false, limits: { files: 1, fields: 10 } });
