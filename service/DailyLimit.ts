@@ -21,11 +21,11 @@ export class DailyLimit {
   }
 
   /**
-   * What somebody's doing makes the log keep of others counts a tenth: a change in a large group is written down for
+   * What somebody's doing makes the log keep of others counts a fifth: a change in a large group is written down for
    * thousands of members, but it mustn't fill the disk either.
    */
   countFollows(uid: string, bytes: number): void {
-    this.count(uid, bytes / 10);
+    this.count(uid, bytes / 5);
   }
 
   private today(uid: string): number {
