@@ -132,7 +132,7 @@ function Tools({ groupNo }: { groupNo: string }) {
     if (refusal && (detail.source === 'header' || detail.action !== 'report')) return toast.warning(refusal);
     if (detail.action === 'report') {
       setReportView('entry');
-      refreshContext();
+      if (!refusal) refreshContext();
       return open('reports');
     }
     if (detail.action === 'leave') {
