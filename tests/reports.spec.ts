@@ -381,8 +381,9 @@ test.describe('before midnight', () => {
 test('signing up in 45 favourite halls goes by twenties, and what failed can be tried again', async ({
   corvale,
 }) => {
+  let asked = 0;
   const ask = (method: string, path: string, body: object) =>
-    corvale.request('知夏', method, path, { schema_version: 1, request_id: path, ...body });
+    corvale.request('知夏', method, path, { schema_version: 1, request_id: `halls-${++asked}`, ...body });
   const makeHall = async () => {
     const members = ['阿鹿', '白榆'].map((name) => uidOf(name as SeedName));
     const { group_no: no } = (await ask('POST', 'group/create', { members })) as { group_no: string };
@@ -402,6 +403,13 @@ test('signing up in 45 favourite halls goes by twenties, and what failed can be 
   await ask('PUT', `hall/favorite-groups/${EVENING}`, {});
   const halls = await favorites();
   expect(halls).toHaveLength(45);
+  const offer = async (queue_size: number) => {
+    const settings = `hall/groups/${halls[3]}/settings`;
+    const { queue } = (await corvale.request('知夏', 'GET', settings)) as HallGroupSettings;
+    const changes = { repair_queue: { queue_size } };
+    await ask('PUT', `${settings}/queue`, { base_version: queue.version, changes });
+  };
+  await offer(1);
 
   const page = await corvale.open('知夏');
   let [checking, most] = [0, 0];
@@ -428,7 +436,7 @@ test('signing up in 45 favourite halls goes by twenties, and what failed can be 
   await expect(page.getByText('部分群聊的排档状态已更新，请重新确认')).toBeVisible();
   expect(sent()).toEqual([]);
 
-  // And once more while the halls are on their way.
+  // And once more while the halls are on their way: there it was the only free place.
   const held = corvale.control!.next('hall/batch/queue-entries', 'hold');
   await send(45).click();
   await held.matched;
@@ -439,6 +447,7 @@ test('signing up in 45 favourite halls goes by twenties, and what failed can be 
   expect(chunks.map(({ length }) => length)).toEqual([20, 20, 5]);
   expect(chunks.flat().map(({ group_no }) => group_no)).toEqual(halls);
   await expect(dialog.getByRole('button', { pressed: true })).toHaveCount(1);
+  await offer(2);
   await send(1).click();
   await expect(send(1)).toBeEnabled();
   await send(1).click();
