@@ -2,7 +2,7 @@ import {
   ChannelTypeCustomerService,
   ChannelTypeGroup,
   ChannelTypePerson,
-  type CommandChat,
+  type ChatRef,
 } from '../../src/im/wire.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Group, Member } from '../store/records.ts';
@@ -22,11 +22,7 @@ export function chatOf(store: Store, uid: string, id: string, type: number): str
 }
 
 /** The same for the usual fields `channel_id` and `channel_type`. */
-export function chatIn(
-  store: Store,
-  uid: string,
-  fields: Fields<Partial<Record<keyof CommandChat, unknown>>>,
-): string {
+export function chatIn(store: Store, uid: string, fields: Fields<Partial<ChatRef>>): string {
   return chatOf(store, uid, fields.text('channel_id'), fields.int('channel_type'));
 }
 

@@ -1,3 +1,4 @@
+import type { ChatSettings, GroupSettings } from '../../src/im/requests.ts';
 import type { Group, Side } from '../store/records.ts';
 import type { Fields } from './fields.ts';
 import { Refusal } from './Refusal.ts';
@@ -7,7 +8,7 @@ const GROUP_FLAGS = ['invite', 'forbidden', 'forbidden_add_friend', 'allow_view_
 const LONGEST_REMARK = 100;
 
 /** The switches of one user's side of a chat. */
-export function sideFields(fields: Fields): Partial<Side> {
+export function sideFields(fields: Fields<ChatSettings>): Partial<Side> {
   const side: Partial<Side> = {};
   for (const name of FLAGS) if (fields.has(name)) side[name] = fields.flag(name);
   if (fields.has('remark')) side.remark = fields.text('remark', '', LONGEST_REMARK);
@@ -16,7 +17,7 @@ export function sideFields(fields: Fields): Partial<Side> {
 }
 
 /** The switches that hold for a whole group; empty when the request names none. */
-export function groupFields(fields: Fields): Partial<Group> {
+export function groupFields(fields: Fields<GroupSettings>): Partial<Group> {
   const group: Partial<Group> = {};
   for (const name of GROUP_FLAGS) if (fields.has(name)) group[name] = fields.flag(name);
   return group;

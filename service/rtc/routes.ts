@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify';
-import { ChannelTypeGroup, ChannelTypePerson, type CommandChat } from '../../src/im/wire.ts';
+import { ChannelTypeGroup, ChannelTypePerson, type ChatRef } from '../../src/im/wire.ts';
 import type { JoinToken } from '../../src/rtc/conference/wire.ts';
 import {
   ParticipantStatus,
@@ -97,7 +97,7 @@ function conferenceAddress({ protocol, host }: FastifyRequest): string {
 }
 
 /** The chat of a call, if all of these may be called there. */
-function callChannel(store: Store, uid: string, fields: Fields<CommandChat>, uids: string[]): string {
+function callChannel(store: Store, uid: string, fields: Fields<ChatRef>, uids: string[]): string {
   const id = fields.text('channel_id');
   const type = fields.int('channel_type');
   if (type === ChannelTypeGroup) {

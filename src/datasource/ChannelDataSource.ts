@@ -7,6 +7,7 @@ import {
 import { ZRApp } from '../base/Service/ZRApp';
 import { Channel, type ChannelInfo, type Subscriber } from '../im/Channel';
 import type { ConversationExtra } from '../im/Conversation';
+import type { Requests } from '../im/requests';
 import { ChannelTypeGroup, ChannelTypePerson } from '../im/wire';
 import { ExtraReports } from './ExtraReports';
 import { type Reply, toListedChannelInfo, toSubscriber } from './replies';
@@ -33,14 +34,17 @@ export class ChannelDataSource implements ChannelDataSourceAPI {
   async subscriberAttrUpdate(
     channel: Channel,
     uid: string,
-    fields: Record<string, unknown>,
+    fields: Requests['groups/:no/members/:uid'],
   ): Promise<unknown> {
     if (channel.channelType === ChannelTypePerson) return undefined;
     return ZRApp.apiClient.put(`${groupPath(channel)}/members/${encodeURIComponent(uid)}`, fields);
   }
 
   createChannel(uids: string[], requestID: string): Promise<{ group_no: string }> {
-    return ZRApp.apiClient.post('group/create', { members: uids, request_id: requestID });
+    return ZRApp.apiClient.post('group/create', {
+      members: uids,
+      request_id: requestID,
+    } satisfies Requests['group/create']);
   }
 
   async groupSaveList(): Promise<ChannelInfo[]> {
@@ -51,11 +55,15 @@ export class ChannelDataSource implements ChannelDataSourceAPI {
   }
 
   removeSubscribers(channel: Channel, uids: string[]): Promise<unknown> {
-    return ZRApp.apiClient.delete(`${groupPath(channel)}/members`, { data: { members: uids } });
+    return ZRApp.apiClient.delete(`${groupPath(channel)}/members`, {
+      data: { members: uids } satisfies Requests['groups/:no/members'],
+    });
   }
 
   addSubscribers(channel: Channel, uids: string[]): Promise<unknown> {
-    return ZRApp.apiClient.post(`${groupPath(channel)}/members`, { members: uids });
+    return ZRApp.apiClient.post(`${groupPath(channel)}/members`, {
+      members: uids,
+    } satisfies Requests['groups/:no/members']);
   }
 
   async subscribers(channel: Channel, query: SubscriberQuery): Promise<Subscriber[]> {
@@ -73,7 +81,7 @@ export class ChannelDataSource implements ChannelDataSourceAPI {
     return ZRApp.apiClient.get(`${groupPath(channel)}/qrcode`, { resp: () => new ChannelQrcodeResp() });
   }
 
-  async updateSetting(fields: Record<string, unknown>, channel: Channel): Promise<unknown> {
+  async updateSetting(fields: Requests['groups/:no/setting'], channel: Channel): Promise<unknown> {
     if (channel.channelType === ChannelTypeGroup) {
       return ZRApp.apiClient.put(`${groupPath(channel)}/setting`, fields);
     }
@@ -92,11 +100,15 @@ export class ChannelDataSource implements ChannelDataSourceAPI {
   }
 
   blacklistAdd(channel: Channel, uids: string[]): Promise<unknown> {
-    return ZRApp.apiClient.post(`${groupPath(channel)}/blacklist/add`, { uids });
+    return ZRApp.apiClient.post(`${groupPath(channel)}/blacklist/add`, {
+      uids,
+    } satisfies Requests['groups/:no/blacklist']);
   }
 
   blacklistRemove(channel: Channel, uids: string[]): Promise<unknown> {
-    return ZRApp.apiClient.post(`${groupPath(channel)}/blacklist/remove`, { uids });
+    return ZRApp.apiClient.post(`${groupPath(channel)}/blacklist/remove`, {
+      uids,
+    } satisfies Requests['groups/:no/blacklist']);
   }
 
   conversationExtraUpdate(extra: ConversationExtra): Promise<unknown> {
@@ -114,7 +126,7 @@ function tellExtra(extra: ConversationExtra): Promise<unknown> {
       keep_message_seq: extra.keepMessageSeq,
       keep_offset_y: extra.keepOffsetY,
       draft,
-    },
+    } satisfies Requests['conversations/:id/:type/extra'],
     // Sent when a chat is left, often because the page is.
     { keepalive: draft.length <= SAFE_DRAFT_LENGTH },
   );

@@ -10,6 +10,7 @@ import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import { Channel, type ChannelInfo } from '../im/Channel';
 import type { Message } from '../im/Message';
+import type { Requests } from '../im/requests';
 import { ChannelTypePerson } from '../im/wire';
 import { type Reply, toContacts, toListedChannelInfo } from './replies';
 
@@ -28,7 +29,7 @@ export class CommonDataSource implements CommonDataSourceAPI {
   }
 
   userRemark(uid: string, remark: string): Promise<unknown> {
-    return ZRApp.apiClient.put('friend/remark', { uid, remark });
+    return ZRApp.apiClient.put('friend/remark', { uid, remark } satisfies Requests['friend/remark']);
   }
 
   getFavorites({ kinds, keyword, cursor, limit, recent }: FavoritesQuery = {}): Promise<unknown> {
@@ -61,7 +62,7 @@ export class CommonDataSource implements CommonDataSourceAPI {
       author_name: author?.title || '',
       author_uid: fromUID,
       payload: { ...payload },
-    });
+    } satisfies Requests['favorites']);
   }
 
   favoritiesDelete(key: string): Promise<unknown> {
@@ -93,11 +94,15 @@ export class CommonDataSource implements CommonDataSourceAPI {
   }
 
   friendSure(token: string): Promise<unknown> {
-    return ZRApp.apiClient.post('friend/sure', { token });
+    return ZRApp.apiClient.post('friend/sure', { token } satisfies Requests['friend/sure']);
   }
 
   friendApply({ uid, remark, vercode }: { uid: string; remark: string; vercode: string }): Promise<unknown> {
-    return ZRApp.apiClient.post('friend/apply', { to_uid: uid, remark, vercode });
+    return ZRApp.apiClient.post('friend/apply', {
+      to_uid: uid,
+      remark,
+      vercode,
+    } satisfies Requests['friend/apply']);
   }
 
   getImageURL(path: string): string {

@@ -7,10 +7,12 @@ import { ZRApp } from '../base/Service/ZRApp';
 import type { Channel } from '../im/Channel';
 import type { Conversation } from '../im/Conversation';
 import type { Message, MessageExtra } from '../im/Message';
+import type { Requests } from '../im/requests';
+import type { ChatRef } from '../im/wire';
 import type { Reply } from './replies';
 import { UnreadReports } from './UnreadReports';
 
-const channelFields = ({ channelID, channelType }: Channel) => ({
+const channelFields = ({ channelID, channelType }: Channel): ChatRef => ({
   channel_id: channelID,
   channel_type: channelType,
 });
@@ -20,7 +22,7 @@ export class ConversationProvider implements ConversationProviderAPI {
   private readonly unreadReports = new UnreadReports((channel, unread) =>
     ZRApp.apiClient.put(
       'coversation/clearUnread',
-      { ...channelFields(channel), unread },
+      { ...channelFields(channel), unread } satisfies Requests['coversation/clearUnread'],
       { keepalive: true },
     ),
   );
@@ -36,13 +38,17 @@ export class ConversationProvider implements ConversationProviderAPI {
         message_id: message.messageID,
         ...channelFields(message.channel),
         message_seq: message.messageSeq,
-      })),
+      })) satisfies Requests['message'][],
     });
   }
 
   revokeMessage({ channel, messageID, clientMsgNo }: Message): Promise<unknown> {
     return ZRApp.apiClient.post('message/revoke', undefined, {
-      param: { ...channelFields(channel), message_id: messageID, client_msg_no: clientMsgNo },
+      param: {
+        ...channelFields(channel),
+        message_id: messageID,
+        client_msg_no: clientMsgNo,
+      } satisfies Requests['message/revoke'],
     });
   }
 
@@ -59,7 +65,7 @@ export class ConversationProvider implements ConversationProviderAPI {
       channel_id: channelID,
       channel_type: channelType,
       content_edit: contentEdit,
-    });
+    } satisfies Requests['message/edit']);
   }
 
   markConversationUnread(channel: Channel, unread: number): Promise<unknown> {
@@ -77,7 +83,7 @@ export class ConversationProvider implements ConversationProviderAPI {
       start_message_seq: opts.startMessageSeq || 0,
       end_message_seq: opts.endMessageSeq || 0,
       pull_mode: opts.pullMode,
-    });
+    } satisfies Requests['message/channel/sync']);
     return (reply?.messages ?? []).map(Convert.toMessage);
   }
 
@@ -86,12 +92,15 @@ export class ConversationProvider implements ConversationProviderAPI {
       ...channelFields(channel),
       extra_version: extraVersion,
       limit,
-    });
+    } satisfies Requests['message/extra/sync']);
     return (reply || []).map(Convert.toMessageExtra);
   }
 
   clearConversationMessages({ channel, newestSeq }: Conversation): Promise<AxiosResponse> {
     // Not the last message's sequence: that one may have failed, and then it has none.
-    return http.post('message/offset', { ...channelFields(channel), message_seq: newestSeq });
+    return http.post('message/offset', {
+      ...channelFields(channel),
+      message_seq: newestSeq,
+    } satisfies Requests['message/offset']);
   }
 }

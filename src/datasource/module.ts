@@ -7,6 +7,7 @@ import { Channel, type ChannelInfo, Subscriber } from '../im/Channel';
 import type { Conversation, ConversationExtra } from '../im/Conversation';
 import type { Message } from '../im/Message';
 import type { ChannelReply } from '../im/records';
+import type { Requests } from '../im/requests';
 import { ChannelDataSource } from './ChannelDataSource';
 import { CommonDataSource } from './CommonDataSource';
 import { ConversationProvider } from './ConversationProvider';
@@ -67,7 +68,7 @@ async function syncSubscribers(channel: Channel, version: number): Promise<Subsc
 async function syncConversations(): Promise<Conversation[]> {
   const reply = await ZRApp.apiClient.post<Record<string, Reply[] | undefined> | undefined>(
     'conversation/sync',
-    { msg_count: 1 },
+    { msg_count: 1 } satisfies Requests['conversation/sync'],
   );
   const conversations = (reply?.conversations ?? []).map(Convert.toConversation);
   const infos = [
@@ -79,7 +80,9 @@ async function syncConversations(): Promise<Conversation[]> {
 }
 
 async function syncConversationExtras(version: number): Promise<ConversationExtra[]> {
-  const extras = await ZRApp.apiClient.post<Reply[] | undefined>('conversation/extra/sync', { version });
+  const extras = await ZRApp.apiClient.post<Reply[] | undefined>('conversation/extra/sync', {
+    version,
+  } satisfies Requests['conversation/extra/sync']);
   return (extras || []).map((extra) =>
     Convert.toConversationExtra(new Channel(extra.channel_id, extra.channel_type), extra),
   );
@@ -91,7 +94,7 @@ async function reportRead({ channelID, channelType }: Channel, messages: Message
       channel_id: channelID,
       channel_type: channelType,
       message_ids: messages.map(({ messageID }) => messageID),
-    });
+    } satisfies Requests['message/readed']);
   } catch (failure) {
     logFailure('消息已读未读上报失败！', failure);
   }

@@ -3,6 +3,7 @@ import { handoffSyncedMentionReminders } from '../base/Service/MentionReminderSt
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import type { Reminder } from '../im/Conversation';
+import type { Requests } from '../im/requests';
 import { ChannelTypeGroup } from '../im/wire';
 import type { Reply } from './replies';
 
@@ -23,7 +24,7 @@ export async function syncReminders(version: number): Promise<Reminder[]> {
       version: cursor,
       limit: PAGE_SIZE,
       channel_ids: groups,
-    });
+    } satisfies Requests['message/reminder/sync']);
     if (ZRApp.loginInfo.uid !== uid) throw new Error('账号已切换，停止旧账号的提醒同步');
     if (!Array.isArray(page)) throw new Error('提醒同步返回的数据不完整');
     if (!page.every((element) => isAfter(cursor, element))) throw new Error('提醒同步游标无效，请重试');

@@ -48,8 +48,8 @@ export type PullMode = (typeof PullMode)[keyof typeof PullMode];
 
 export const ReminderType = { mentionMe: 1, joinGroupApply: 2 } as const;
 
-/** The chat that a command is about, as its reader sees it. */
-export interface CommandChat {
+/** A chat, as whoever reads or sends this sees it. */
+export interface ChatRef {
   channel_id: string;
   channel_type: number;
 }
@@ -59,7 +59,7 @@ export interface CommandChat {
  * beside their records: `declare module '…/im/wire' { interface Commands { … } }`
  */
 export interface Commands {
-  channelUpdate: Partial<CommandChat> | undefined;
+  channelUpdate: Partial<ChatRef> | undefined;
   conversationDeleted: { disbanded: number } | undefined;
   /** Both sides hear of it: `to_uid` had asked, `from_uid` agreed. */
   friendAccept: { to_uid: string; from_uid: string };
@@ -78,7 +78,7 @@ export interface Commands {
 }
 
 /** What a page reads of it. */
-export type CommandParam<Name extends keyof Commands> = NonNullable<Commands[Name]> & CommandChat;
+export type CommandParam<Name extends keyof Commands> = NonNullable<Commands[Name]> & ChatRef;
 
 /** The mention record of a text, under the payload key "mention". `all` is 1 for everybody. */
 export interface MentionPayload {

@@ -2,6 +2,7 @@ import type { APIClient } from '../base/Service/APIClient';
 import { ProviderListener } from '../base/Service/Provider';
 import { ZRApp } from '../base/Service/ZRApp';
 import { failureMessage } from '../base/Utils/Failure';
+import type { LoginDevice, Requests } from '../im/requests';
 import { LoginStatus, LoginType } from './loginConstants';
 
 interface StatusReply {
@@ -251,19 +252,19 @@ export class LoginVM extends ProviderListener {
   }
 
   requestLoginCode(zone: string, phone: string): Promise<CodeReply | undefined> {
-    return this.post('user/sms/logincode', { zone, phone });
+    return this.post('user/sms/logincode', { zone, phone } satisfies Requests['user/sms/logincode']);
   }
 
   requestRegisterCode(zone: string, phone: string): Promise<CodeReply | undefined> {
-    return this.post('user/sms/registercode', { zone, phone });
+    return this.post('user/sms/registercode', { zone, phone } satisfies Requests['user/sms/registercode']);
   }
 
   async requestForgetPwdCode(zone: string, phone: string): Promise<void> {
-    await this.post('user/sms/forgetpwd', { zone, phone });
+    await this.post('user/sms/forgetpwd', { zone, phone } satisfies Requests['user/sms/forgetpwd']);
   }
 
   async requestResetPwd(fields: ResetFields): Promise<void> {
-    await this.post('user/pwdforget', fields);
+    await this.post('user/pwdforget', fields satisfies Requests['user/pwdforget']);
   }
 
   /** Stores the login and tells the application, which then loads the page again. */
@@ -290,7 +291,10 @@ export class LoginVM extends ProviderListener {
     ZRApp.endpoints.callOnLogin();
   }
 
-  private async login(path: string, fields: object): Promise<LoginReply | undefined> {
+  private async login<Path extends 'user/login' | 'user/register'>(
+    path: Path,
+    fields: Requests[Path],
+  ): Promise<LoginReply | undefined> {
     if (this.disposed || this.loginLoading) return undefined;
     this.authenticationGeneration += 1;
     const generation = this.authenticationGeneration;
@@ -298,7 +302,8 @@ export class LoginVM extends ProviderListener {
     this.loginLoading = true;
     this.notifyListener();
     try {
-      const reply = await this.post<LoginReply>(path, { ...fields, flag: 1, device: this.getDevice() });
+      const from: LoginDevice = { flag: 1, device: this.getDevice() };
+      const reply = await this.post<LoginReply>(path, { ...fields, ...from });
       if (!isLogin(reply)) throw new Error();
       if (isCurrent()) this.loginSuccess(reply);
       return reply;

@@ -1,4 +1,4 @@
-import type { CommandChat, Payload } from '../im/wire';
+import type { ChatRef, Payload } from '../im/wire';
 
 /** What page and service both know of calls. */
 
@@ -51,7 +51,7 @@ export interface RTCPrejoinReply extends RTCRoomRecord {
 }
 
 /** `uids` are without the caller. */
-export interface RTCRoomRequest extends CommandChat {
+export interface RTCRoomRequest extends ChatRef {
   name: string;
   uids: string[];
   call_type: RTCCallType;
@@ -76,7 +76,7 @@ export const RoomCommand = {
 export type RoomCommand = (typeof RoomCommand)[keyof typeof RoomCommand];
 
 /** Its chat is named as for all commands. */
-export type RoomNews = Omit<RTCRoomRecord, keyof CommandChat> & { participant?: string };
+export type RoomNews = Omit<RTCRoomRecord, keyof ChatRef> & { participant?: string };
 
 declare module '../im/wire' {
   interface Commands extends Record<RoomCommand, RoomNews> {}

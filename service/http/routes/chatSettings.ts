@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import { Fields } from '../fields.ts';
 import { isPassword } from '../passwords.ts';
 import { Refusal } from '../Refusal.ts';
@@ -16,7 +17,7 @@ export const chatSettings: Routes = (api, { store, clock }) => {
   api.get('/common/chatbg', async () => BACKGROUNDS);
 
   api.post('/user/chatpwd', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['user/chatpwd']>(body);
     const loginPassword = fields.text('login_pwd');
     const digest = fields.text('chat_pwd');
     if (!/^[\da-f]{64}$/.test(digest)) throw new Refusal('聊天密码格式不正确');

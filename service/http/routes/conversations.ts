@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypeGroup } from '../../../src/im/wire.ts';
 import { channelID, channelType } from '../../store/channels.ts';
 import { listedChats, unreadCount } from '../../store/chats.ts';
@@ -14,7 +15,7 @@ export const conversations: Routes = (api, service) => {
   const { store, events } = service;
 
   api.post('/conversation/sync', async ({ uid, body }) => {
-    const count = Math.min(new Fields(body).int('msg_count', 1), MOST_RECENTS);
+    const count = Math.min(new Fields<Requests['conversation/sync']>(body).int('msg_count', 1), MOST_RECENTS);
     const chats = listedChats(store, uid, count);
     const ids = (group: boolean) =>
       chats
@@ -41,7 +42,7 @@ export const conversations: Routes = (api, service) => {
   });
 
   api.post('/conversation/extra/sync', async ({ uid, body }) => {
-    const version = new Fields(body).int('version', 0);
+    const version = new Fields<Requests['conversation/extra/sync']>(body).int('version', 0);
     return [...store.sidesOf(uid)]
       .filter(({ extra_version = 0 }) => extra_version > version)
       .sort((a, b) => a.extra_version! - b.extra_version!)
@@ -52,7 +53,7 @@ export const conversations: Routes = (api, service) => {
   api.post<OfChat>('/conversations/:id/:type/extra', lastWords, async (request) => {
     const { uid, params, body } = request;
     const channel = listedChat(store, uid, params.id, Number(params.type));
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['conversations/:id/:type/extra']>(body);
     const offset = fields.any('keep_offset_y');
     const side = store.changeSide(uid, channel, {
       browse_to: fields.int('browse_to', 0),
@@ -66,7 +67,7 @@ export const conversations: Routes = (api, service) => {
   });
 
   api.put('/coversation/clearUnread', lastWords, async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['coversation/clearUnread']>(body);
     const channel = listedChat(store, uid, fields.text('channel_id'), fields.int('channel_type'));
     const unread = Math.max(0, fields.int('unread', 0));
     store.changeSide(uid, channel, { read_seq: store.lastSeq(channel), unread });

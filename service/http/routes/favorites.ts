@@ -1,5 +1,6 @@
 import { isRecord, textOf } from '../../../src/base/Utils/jsonValues.ts';
 import { favoriteKind } from '../../../src/favorite/records.ts';
+import type { Requests } from '../../../src/im/requests.ts';
 import { isTooLarge } from '../../im/payloads.ts';
 import type { Favorite } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
@@ -45,7 +46,7 @@ export const favorites: Routes = (api, { store, clock }) => {
   );
 
   api.post('/favorites', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['favorites']>(body);
     const payload = fields.any('payload');
     const key = fields.text('unique_key', undefined, 64);
     const type = fields.int('type');

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
 import { channelKey } from '../../store/channels.ts';
 import type { User } from '../../store/records.ts';
@@ -36,7 +37,7 @@ export const friends: Routes = (api, { store, events, clock }) => {
   });
 
   api.post('/friend/apply', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['friend/apply']>(body);
     const to = someoneElse(uid, fields.text('to_uid'));
     const code = fields.text('vercode', '');
     if (store.relation(uid, to.uid)?.friend) throw new Refusal('你们已经是好友了');
@@ -66,7 +67,7 @@ export const friends: Routes = (api, { store, events, clock }) => {
 
   /** A reply may have been lost, so that accepting twice is no mistake. */
   api.post('/friend/sure', async ({ uid, body }) => {
-    const token = new Fields(body).text('token');
+    const token = new Fields<Requests['friend/sure']>(body).text('token');
     const request = [...store.appliesFor(uid)].find((one) => one.token === token);
     if (!request) throw new Refusal('好友申请已失效');
     const { from, source } = request;
@@ -109,7 +110,7 @@ export const friends: Routes = (api, { store, events, clock }) => {
 
   /** Kept to the letter: pages compare what they read with what they wrote. */
   api.put('/friend/remark', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['friend/remark']>(body);
     const other = someoneElse(uid, fields.text('uid')).uid;
     store.changeRelation(uid, other, { remark: fields.text('remark', '') });
     const channel = channelKey(uid, other, ChannelTypePerson);

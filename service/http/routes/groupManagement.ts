@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypeGroup } from '../../../src/im/wire.ts';
 import { announce, membersChanged, tellRemoved } from '../../im/groups.ts';
 import { changedMessage, newOwnerMessage } from '../../im/systemMessages.ts';
@@ -39,7 +40,7 @@ export const groupManagement: Routes = (api, service) => {
 
   api.put<WithNo>('/groups/:no', async ({ uid, params, body }) => {
     managedGroup(store, uid, params.no);
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['groups/:no']>(body);
     const field = fields.has('name') ? 'name' : 'notice';
     const value =
       field === 'name'
@@ -111,7 +112,8 @@ export const groupManagement: Routes = (api, service) => {
 
   api.post<WithNo>('/groups/:no/blacklist/add', async ({ uid, params, body }) => {
     managedGroup(store, uid, params.no);
-    const members = membersWho(params.no, new Fields(body).texts('uids'), (member) => !member.role);
+    const named = new Fields<Requests['groups/:no/blacklist']>(body).texts('uids');
+    const members = membersWho(params.no, named, (member) => !member.role);
     for (const member of members) store.changeMember(params.no, member.uid, { status: 2 });
     membersChanged(service, params.no);
     const uids = members.map((member) => member.uid);
@@ -121,7 +123,7 @@ export const groupManagement: Routes = (api, service) => {
 
   api.post<WithNo>('/groups/:no/blacklist/remove', async ({ uid, params, body }) => {
     managedGroup(store, uid, params.no);
-    for (const member of new Fields(body).texts('uids')) {
+    for (const member of new Fields<Requests['groups/:no/blacklist']>(body).texts('uids')) {
       if (store.member(params.no, member)) store.changeMember(params.no, member, { status: 1 });
     }
     membersChanged(service, params.no);

@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import { ReminderType } from '../../../src/im/wire.ts';
 import { SYSTEM_UID } from '../../im/Events.ts';
 import { addMembers, announce, memberRecordsChanged, membersChanged, tellRemoved } from '../../im/groups.ts';
@@ -26,8 +27,9 @@ export const groupMembers: Routes = (api, service) => {
 
   /** Whoever never heard that the group exists asks again under the same id. Older pages send none. */
   api.post('/group/create', async (request) => {
-    const create = () => createGroup(request.uid, new Fields(request.body).texts('members'));
-    return new Fields(request.body).has('request_id') ? answers.once(request, create) : create();
+    const fields = new Fields<Requests['group/create']>(request.body);
+    const create = () => createGroup(request.uid, fields.texts('members'));
+    return fields.has('request_id') ? answers.once(request, create) : create();
   });
 
   function createGroup(uid: string, members: string[]): { group_no: string } {
@@ -48,7 +50,7 @@ export const groupMembers: Routes = (api, service) => {
 
   api.post<WithNo>('/groups/:no/members', async ({ uid, params, body }) => {
     const { group, me } = groupOf(store, uid, params.no);
-    const others = known(new Fields(body).texts('members')).filter(
+    const others = known(new Fields<Requests['groups/:no/members']>(body).texts('members')).filter(
       (other) => !store.member(params.no, other),
     );
     refuseStrangers(store, uid, others);
@@ -83,7 +85,7 @@ export const groupMembers: Routes = (api, service) => {
 
   api.delete<WithNo>('/groups/:no/members', async ({ uid, params, body }) => {
     const { me } = managedGroup(store, uid, params.no);
-    const members = new Fields(body)
+    const members = new Fields<Requests['groups/:no/members']>(body)
       .texts('members')
       .map((other) => store.member(params.no, other))
       .filter((member) => member !== undefined);
@@ -109,7 +111,9 @@ export const groupMembers: Routes = (api, service) => {
     async ({ uid, params, body }) => {
       groupOf(store, uid, params.no);
       if (params.uid !== uid) throw new Refusal('只能修改自己的群昵称');
-      store.changeMember(params.no, uid, { remark: new Fields(body).text('remark', '', 100).trim() });
+      store.changeMember(params.no, uid, {
+        remark: new Fields<Requests['groups/:no/members/:uid']>(body).text('remark', '', 100).trim(),
+      });
       memberRecordsChanged(service, params.no);
       return {};
     },

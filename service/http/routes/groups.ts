@@ -1,4 +1,5 @@
 import type { MemberRecord } from '../../../src/im/records.ts';
+import type { Requests } from '../../../src/im/requests.ts';
 import { memberRecordsChanged } from '../../im/groups.ts';
 import { groupKey } from '../../store/channels.ts';
 import type { Member } from '../../store/records.ts';
@@ -62,7 +63,7 @@ export const groups: Routes = (api, service) => {
 
   /** A request names one switch: the user's own of this chat, or one that holds for everybody. */
   api.put<WithNo>('/groups/:no/setting', async ({ uid, params, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['groups/:no/setting']>(body);
     const channel = groupKey(params.no);
     const forAll = groupFields(fields);
     if (Object.keys(forAll).length) {

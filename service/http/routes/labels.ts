@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import type { Label } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
@@ -13,13 +14,14 @@ export const labels: Routes = (api, { store }) => {
     return label;
   }
 
-  function nameIn(fields: Fields): string {
+  function nameIn(fields: Fields<Requests['label/:id']>): string {
     const name = fields.text('name', '').trim();
     if (!name || name.length > 20) throw new Refusal('标签名应为 1 到 20 个字');
     return name;
   }
 
-  const peopleIn = (fields: Fields) => fields.texts('member_uids').filter((uid) => store.users.get(uid));
+  const peopleIn = (fields: Fields<Requests['label/:id']>) =>
+    fields.texts('member_uids').filter((uid) => store.users.get(uid));
   /** The names of all others are nobody's business. */
   const joined = (uid: string, groups: string[]) => groups.filter((no) => store.member(no, uid));
 
@@ -41,7 +43,7 @@ export const labels: Routes = (api, { store }) => {
   );
 
   api.post('/label', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['label']>(body);
     const id = store.next();
     const row = {
       id,
@@ -58,7 +60,7 @@ export const labels: Routes = (api, { store }) => {
   /** Another device may have changed the label since this one read it: its change stands. */
   api.put<WithID>('/label/:id', async ({ uid, params, body }) => {
     const label = mine(uid, params.id);
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['label/:id']>(body);
     if (fields.has('version') && fields.int('version') !== label.version) {
       throw new Refusal('标签已被修改', 409);
     }

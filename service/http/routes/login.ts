@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { FastifyRequest } from 'fastify';
+import type { LoginDevice, Requests } from '../../../src/im/requests.ts';
 import type { User } from '../../store/records.ts';
 import { closeSessions, endSession, openSession, sessionOf } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
@@ -27,7 +28,7 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
   const passwordTries = new Tries(clock, 10, 10 * 60_000);
   const accountTries = new Tries(clock, 200, 10 * 60_000);
 
-  const phoneOf = (fields: Fields) => {
+  const phoneOf = (fields: Fields<Partial<Requests['user/sms/logincode']>>) => {
     const phone = fields.text('zone') + fields.text('phone');
     if (!/^\d{6,20}$/.test(phone)) throw new Refusal('手机号不正确');
     return phone;
@@ -51,7 +52,7 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
   }
 
   api.post('/user/login', open, async ({ body, ip }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['user/login'] & LoginDevice>(body);
     const deviceID = fields.inner('device').text('device_id', '');
     if (fields.text('login_type', '') !== 'sms') {
       return logIn(await authenticate(ip, fields.text('username'), fields.text('password')), deviceID);
@@ -72,7 +73,7 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
   });
 
   api.post('/user/register', open, async ({ body, ip }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['user/register'] & LoginDevice>(body);
     const phone = phoneOf(fields);
     const password = newPassword(fields.text('password'));
     codes.check(phone, ip, 'login', fields.text('code'));
@@ -98,27 +99,27 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
 
   // A code for a number without an account is sent all the same: it serves for registering.
   api.post('/user/sms/logincode', open, async ({ body, ip }) => {
-    const phone = phoneOf(new Fields(body));
+    const phone = phoneOf(new Fields<Requests['user/sms/logincode']>(body));
     codes.issue(phone, ip, 'login');
     return { exist: store.userByPhone(phone) ? 1 : 0 };
   });
 
   api.post('/user/sms/registercode', open, async ({ body, ip }) => {
-    const phone = phoneOf(new Fields(body));
+    const phone = phoneOf(new Fields<Requests['user/sms/registercode']>(body));
     if (store.userByPhone(phone)) return { exist: 1 };
     codes.issue(phone, ip, 'login');
     return { exist: 0 };
   });
 
   api.post('/user/sms/forgetpwd', open, async ({ body, ip }) => {
-    const phone = phoneOf(new Fields(body));
+    const phone = phoneOf(new Fields<Requests['user/sms/forgetpwd']>(body));
     if (!store.userByPhone(phone)) throw new Refusal('该手机号未注册');
     codes.issue(phone, ip, 'reset');
     return {};
   });
 
   api.post('/user/pwdforget', open, async ({ body, ip }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['user/pwdforget']>(body);
     const phone = phoneOf(fields);
     const password = newPassword(fields.text('pwd'));
     codes.check(phone, ip, 'reset', fields.text('code'));

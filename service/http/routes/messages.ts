@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import { type Payload, PullMode, Reason, ReminderType } from '../../../src/im/wire.ts';
 import { isServiceOnly } from '../../im/contentTypes.ts';
 import { audienceOf } from '../../im/Events.ts';
@@ -32,7 +33,7 @@ export const messages: Routes = (api, service) => {
    * since a short page means the last one.
    */
   api.post('/message/channel/sync', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['message/channel/sync']>(body);
     const channel = chatIn(store, uid, fields);
     const limit = Math.min(Math.max(1, fields.int('limit', 15)), LARGEST_PAGE);
     const start = Math.max(0, fields.int('start_message_seq', 0));
@@ -56,7 +57,7 @@ export const messages: Routes = (api, service) => {
   });
 
   api.post('/message/extra/sync', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['message/extra/sync']>(body);
     const channel = chatIn(store, uid, fields);
     const version = fields.int('extra_version', 0);
     const hidden = hiddenUpTo(store, uid, channel);
@@ -68,7 +69,7 @@ export const messages: Routes = (api, service) => {
   });
 
   api.post('/message/readed', lastWords, async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['message/readed']>(body);
     const channel = chatIn(store, uid, fields);
     const authors = new Set<string>();
     for (const id of fields.texts('message_ids')) {
@@ -86,7 +87,7 @@ export const messages: Routes = (api, service) => {
   /** Hides messages from this user only. */
   api.delete('/message', async ({ uid, body }) => {
     const chats = new Map<string, Set<number>>();
-    for (const fields of list(body)) {
+    for (const fields of list<Requests['message']>(body)) {
       const id = fields.text('message_id', '');
       if (!id || !fields.int('message_seq', 0)) continue;
       const channel = chatIn(store, uid, fields);
@@ -101,7 +102,7 @@ export const messages: Routes = (api, service) => {
   });
 
   api.post('/message/revoke', async ({ uid, query }) => {
-    const fields = new Fields(query);
+    const fields = new Fields<Requests['message/revoke']>(query);
     const channel = chatIn(store, uid, fields);
     const message = messageIn(uid, channel, fields.text('message_id'));
     if (store.extras.get(message.id)?.revoke) return {};
@@ -120,7 +121,7 @@ export const messages: Routes = (api, service) => {
   }
 
   api.post('/message/edit', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['message/edit']>(body);
     const channel = chatIn(store, uid, fields);
     const message = messageIn(uid, channel, fields.text('message_id'));
     const given = fields.any('content_edit');
@@ -151,7 +152,7 @@ export const messages: Routes = (api, service) => {
 
   /** Clears the history up to a message, for this user only. */
   api.post('/message/offset', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['message/offset']>(body);
     const channel = listedChat(store, uid, fields.text('channel_id'), fields.int('channel_type'));
     const seq = Math.min(fields.int('message_seq'), store.lastSeq(channel));
     if (seq > (store.side(uid, channel).offset_seq ?? 0)) {
@@ -161,7 +162,7 @@ export const messages: Routes = (api, service) => {
   });
 
   api.post('/message/reminder/sync', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['message/reminder/sync']>(body);
     const version = fields.int('version', 0);
     return [...store.remindersOf(uid)]
       .filter((reminder) => reminder.version > version && (version || !reminder.done))
@@ -183,7 +184,7 @@ export const messages: Routes = (api, service) => {
   });
 
   api.post('/message/reminder/mentions/clear', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['message/reminder/mentions/clear']>(body);
     const channel = chatIn(store, uid, fields);
     const seq = fields.int('up_to_message_seq');
     const cleared = [...store.remindersOf(uid)].filter(

@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
 import { memberRecordsChanged } from '../../im/groups.ts';
 import { acquaintances } from '../../store/relations.ts';
@@ -24,7 +25,7 @@ export const profile: Routes = (api, service) => {
   });
 
   api.put('/user/current', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['user/current']>(body);
     if (fields.has('name')) {
       const name = fields.name('name');
       if (!name || name.length > 40) throw new Refusal('名字应为 1 到 40 个字');

@@ -1,3 +1,4 @@
+import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypePerson, ContentType, type Payload } from '../../../src/im/wire.ts';
 import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../../store/channels.ts';
 import { hiddenUpTo, isDeleted } from '../../store/chats.ts';
@@ -21,7 +22,7 @@ interface Found {
 /** Finds people, groups and messages among what the user may read. */
 export const search: Routes = (api, { store }) => {
   api.post('/search/global', async ({ uid, body }) => {
-    const fields = new Fields(body);
+    const fields = new Fields<Requests['search/global']>(body);
     const hits = hitsOf(fields.text('keyword', '', 1_000));
     const types = fields.any('content_type');
     const limit = Math.min(Math.max(1, fields.int('limit', 20)), LARGEST_PAGE);

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypePerson } from '../../../src/im/wire.ts';
 import { SOCKET_PATH } from '../../im/Sockets.ts';
 import { channelKey } from '../../store/channels.ts';
@@ -39,7 +40,7 @@ export const users: Routes = (api, service) => {
 
   api.put<WithUID>('/users/:uid/setting', async ({ uid, params, body }) => {
     const channel = chatOf(store, uid, params.uid, ChannelTypePerson);
-    store.changeSide(uid, channel, sideFields(new Fields(body)));
+    store.changeSide(uid, channel, sideFields(new Fields<Requests['users/:uid/setting']>(body)));
     events.command({ uids: [uid] }, { channel, cmd: 'channelUpdate' });
     return {};
   });

@@ -1,5 +1,6 @@
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
+import type { Requests } from '../../im/requests';
 import { toast } from '../Components/Look/toast';
 import { failureMessage } from '../Utils/Failure';
 import { ZRApp } from './ZRApp';
@@ -41,7 +42,7 @@ export class ChannelSettingManager {
     return this.write({ forbidden_add_friend: flag(on) }, channel);
   }
 
-  private async write(fields: Record<string, unknown>, channel: Channel): Promise<void> {
+  private async write(fields: Requests['groups/:no/setting'], channel: Channel): Promise<void> {
     try {
       await ZRApp.dataSource.channelDataSource.updateSetting(fields, channel);
       // Whoever waits for this draws what is known of the chat, which must be the new state by then.

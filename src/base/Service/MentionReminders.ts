@@ -1,6 +1,7 @@
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { ConversationAction, type Reminder } from '../../im/Conversation';
+import type { Requests } from '../../im/requests';
 import { ChannelTypeGroup, ReminderType } from '../../im/wire';
 import { logFailure } from '../Utils/Failure';
 import {
@@ -62,7 +63,7 @@ async function clear(uid: string, channel: Channel, upToMessageSeq: number): Pro
     channel_id: channel.channelID,
     channel_type: channel.channelType,
     up_to_message_seq: upToMessageSeq,
-  });
+  } satisfies Requests['message/reminder/mentions/clear']);
   if (ZRApp.loginInfo.uid !== uid) return reply;
   if (!isWhole(reply, channel, upToMessageSeq)) throw new Error('清除提醒返回的数据不完整，请重试');
   rememberCompletedMentionReminders(uid, channel, reply.completed_ids, upToMessageSeq);

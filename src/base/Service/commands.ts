@@ -7,7 +7,7 @@ import { refresh } from '../../im/mergeConversation';
 import {
   ChannelTypeGroup,
   ChannelTypePerson,
-  type CommandChat,
+  type ChatRef,
   type CommandParam,
   type Commands,
   ContentType,
@@ -26,7 +26,7 @@ import { ZRApp } from './ZRApp';
 
 type Handlers = { [Name in keyof Commands]?: (param: CommandParam<Name>, command: Message) => unknown };
 
-const channelOf = (param: CommandChat) => new Channel(param.channel_id, param.channel_type);
+const channelOf = (param: ChatRef) => new Channel(param.channel_id, param.channel_type);
 const person = (uid: string) => new Channel(uid, ChannelTypePerson);
 
 /** What the service tells every page, whichever screen is open. Features listen for their own commands. */

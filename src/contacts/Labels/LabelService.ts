@@ -1,6 +1,7 @@
 import type { APIClient } from '../../base/Service/APIClient';
 import { ZRApp } from '../../base/Service/ZRApp';
 import type { RequestFailure } from '../../base/Utils/Failure';
+import type { Requests } from '../../im/requests';
 import { normalizeUserLabelName, normalizeUserLabels, planUserLabels, type UserLabel } from './userLabels';
 
 export const USER_LABEL_CONFLICT_MESSAGE = '标签已在其他设备更新，请刷新后重试';
@@ -20,7 +21,7 @@ export class LabelService {
       name: normalizeUserLabelName(name),
       member_uids: uids,
       group_ids: [],
-    });
+    } satisfies Requests['label']);
   }
 
   async updateMembers({ id, name, groupIDs, groupCount, version }: UserLabel, uids: string[]): Promise<void> {
@@ -29,9 +30,9 @@ export class LabelService {
         name,
         member_uids: uids,
         // An absent field leaves the groups alone, which matters when not all of them are known here.
-        ...(groupCount > groupIDs.length ? {} : { group_ids: groupIDs }),
-        ...(version === undefined ? {} : { version }),
-      }),
+        group_ids: groupCount > groupIDs.length ? undefined : groupIDs,
+        version,
+      } satisfies Requests['label/:id']),
     );
   }
 

@@ -8,6 +8,7 @@ import { toast } from '../Look/toast';
 import { CodeInput } from './CodeInput';
 import { newCodeError } from './chatPwdRules';
 import './chatPwd.css';
+import type { Requests } from '../../../im/requests';
 
 export interface ChatPwdDialogProps {
   /** The account already has a chat password. */
@@ -45,7 +46,10 @@ export function ChatPwdDialog({ existing, onCancel, onSaved }: ChatPwdDialogProp
     // The button that was pressed can't hold the focus while it is disabled.
     if (!(document.activeElement instanceof HTMLInputElement)) firstField.current?.focus();
     try {
-      await ZRApp.apiClient.post('user/chatpwd', { login_pwd: loginPwd, chat_pwd: digest });
+      await ZRApp.apiClient.post('user/chatpwd', {
+        login_pwd: loginPwd,
+        chat_pwd: digest,
+      } satisfies Requests['user/chatpwd']);
       ZRApp.loginInfo.update({ chatPwd: digest });
       toast.success(existing ? '聊天密码已修改' : '聊天密码已设置');
       onSaved(digest);

@@ -1,5 +1,6 @@
 import { im } from '../../../im';
 import { Channel, type ChannelInfo } from '../../../im/Channel';
+import type { Requests } from '../../../im/requests';
 import { ChannelTypePerson } from '../../../im/wire';
 import { hidesContent } from '../../Service/ChatPwdLock';
 import { ProviderListener } from '../../Service/Provider';
@@ -143,12 +144,10 @@ export class GlobalSearchVM extends ProviderListener {
           page,
           limit,
           content_type: contentTypesOf(tab),
-          ...(channel && {
-            channel_id: channel.channelID,
-            channel_type: channel.channelType,
-            only_message: 1,
-          }),
-        }),
+          channel_id: channel?.channelID,
+          channel_type: channel?.channelType,
+          only_message: channel && 1,
+        } satisfies Requests['search/global']),
         !channel && tab === 'all' && page === 1
           ? loadGlobalFavoriteSearchPreview(ZRApp.dataSource.commonDataSource, keyword)
           : undefined,

@@ -1,5 +1,6 @@
 import { im } from '../../../im';
 import { Channel, type ChannelInfo } from '../../../im/Channel';
+import type { Requests } from '../../../im/requests';
 import { ChannelTypePerson } from '../../../im/wire';
 import { refreshUserAvatar } from '../../Service/AvatarUpdate';
 import { ProviderListener } from '../../Service/Provider';
@@ -79,7 +80,7 @@ export class MeInfoVM extends ProviderListener {
     return true;
   }
 
-  async updateMyInfo(field: 'name' | 'sex', value: string): Promise<boolean> {
+  async updateMyInfo(field: keyof Requests['user/current'], value: string): Promise<boolean> {
     try {
       await ZRApp.apiClient.put('user/current', { [field]: value });
       return true;

@@ -3,6 +3,7 @@ import type { Channel, ChannelInfo, Subscriber } from '../../../im/Channel';
 import type { Conversation, ConversationExtra } from '../../../im/Conversation';
 import { Listeners } from '../../../im/Listeners';
 import type { Message, MessageExtra } from '../../../im/Message';
+import type { Requests } from '../../../im/requests';
 import type { APIResp } from '../APIClient';
 import type { Contacts } from './Contacts';
 import type { SyncMessageOptions } from './DataProvider';
@@ -11,7 +12,7 @@ export { Contacts, ContactsStatus } from './Contacts';
 
 /** Writable fields of a group. */
 export const ChannelField = { channelName: 'name', notice: 'notice' } as const;
-export type ChannelField = (typeof ChannelField)[keyof typeof ChannelField];
+export type ChannelField = keyof Requests['groups/:no'];
 
 export class ChannelQrcodeResp implements APIResp {
   /** The text of the code. */
@@ -55,7 +56,11 @@ export interface SubscriberQuery {
 export interface ChannelDataSourceAPI {
   exitChannel(channel: Channel): Promise<unknown>;
   channelTransferOwner(channel: Channel, uid: string): Promise<unknown>;
-  subscriberAttrUpdate(channel: Channel, uid: string, fields: Record<string, unknown>): Promise<unknown>;
+  subscriberAttrUpdate(
+    channel: Channel,
+    uid: string,
+    fields: Requests['groups/:no/members/:uid'],
+  ): Promise<unknown>;
   /** Asked again with the same id, it gives the same group. */
   createChannel(uids: string[], requestID: string): Promise<{ group_no: string }>;
   groupSaveList(): Promise<ChannelInfo[]>;
@@ -65,7 +70,7 @@ export interface ChannelDataSourceAPI {
   updateField(channel: Channel, field: ChannelField, value: string): Promise<unknown>;
   qrcode(channel: Channel): Promise<ChannelQrcodeResp>;
   /** The fields come first. */
-  updateSetting(fields: Record<string, unknown>, channel: Channel): Promise<unknown>;
+  updateSetting(fields: Requests['groups/:no/setting'], channel: Channel): Promise<unknown>;
   managerRemove(channel: Channel, uids: string[]): Promise<unknown>;
   managerAdd(channel: Channel, uids: string[]): Promise<unknown>;
   blacklistAdd(channel: Channel, uids: string[]): Promise<unknown>;
