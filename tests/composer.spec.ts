@@ -202,6 +202,8 @@ test.describe('voice', () => {
   test('never keeps the microphone', async ({ corvale }) => {
     const page = await withMicrophone(corvale);
     await begin(page);
+    await page.keyboard.press('Escape');
+    await expect(page.getByText('正在录音')).toBeVisible();
     await press(page, '取消');
     await expect.poll(() => microphones(page)).toBe(0);
     await begin(page);

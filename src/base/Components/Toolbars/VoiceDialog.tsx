@@ -46,8 +46,8 @@ export function VoiceDialog(props: VoiceDialogProps) {
           width={360}
           centered
           closable={{ disabled: busy }}
-          keyboard={!busy}
-          // A press beside it must not take a recording along.
+          // Neither a press beside it nor Escape may take a recording along.
+          keyboard={phase === 'idle'}
           mask={{ closable: phase === 'idle' }}
           onCancel={onClose}
           afterOpenChange={(isOpen) => isOpen && startButton.current?.focus()}
