@@ -35,6 +35,9 @@ async function open(corvale: Corvale, name: SeedName, menu: string, at = startAt
 const total = (page: Page) =>
   page.getByRole('region', { name: '总数据' }).locator('.zr-finance-total strong');
 
+const detailsOf = (page: Page, name: string) =>
+  page.getByRole('row').filter({ hasText: name }).getByRole('button', { name: '查看明细' });
+
 async function chooseHall(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: /^选择厅/ }).click();
   await page.getByRole('button', { name: `选择厅 ${name}` }).click();
@@ -142,6 +145,7 @@ test('only the hall that was chosen last is shown', async ({ corvale }) => {
       await answered;
     };
   };
+  await chooseHall(page, '潮汐练声房');
   await expect(page.getByRole('table', { name: '人民币福利明细' })).toBeVisible();
   const report = await overtake(
     'finance/report',
@@ -171,6 +175,7 @@ test('only the hall that was chosen last is shown', async ({ corvale }) => {
   await expect(without).toBeVisible();
 
   await page.getByRole('button', { name: '福利规则' }).click();
+  await chooseHall(page, '潮汐练声房');
   const empty = page.getByText('当前厅暂未配置福利规则');
   await expect(empty).toBeVisible();
   const rules = await overtake(
@@ -226,8 +231,8 @@ test('the way back from a period leads to the page that was left, and a stale on
       .map(({ query }) => new URLSearchParams(query))
       .filter((query) => query.get('group_nos') === SONGS);
   await page.getByText('所有数据').click();
-  await expect(hall).toContainText('潮汐练声房');
-  await chooseHall(page, '星野点歌厅');
+  // The first of her halls is an open one.
+  await expect(hall).toContainText('星野点歌厅');
   await page.getByRole('button', { name: '选择时间' }).click();
   await page.getByRole('button', { name: '本周', exact: true }).click();
   await page.getByRole('button', { name: '确认' }).click();
@@ -265,8 +270,8 @@ test('the way back from a period leads to the page that was left, and a stale on
 test("somebody's month is checked day by day without starting over", async ({ corvale }) => {
   const page = await open(corvale, '江晚', '财务中心');
   await page.getByText('所有数据').click();
-  const details = page.getByRole('button', { name: '查看明细' });
-  await details.last().click();
+  const details = detailsOf(page, '知夏');
+  await details.click();
   const day = page.getByRole('button', { name: /^2026-11-13 日结/ }).first();
   await day.click();
   await page.getByRole('button', { name: '返回范围报表' }).click();
@@ -275,7 +280,7 @@ test("somebody's month is checked day by day without starting over", async ({ co
   await expect(page.getByRole('heading', { name: '财务中心' })).toBeHidden();
   await page.getByRole('button', { name: '财务中心' }).click();
   await expect(page.getByRole('radio', { name: '所有数据' })).toBeChecked();
-  await expect(details.last()).toHaveAttribute('aria-expanded', 'true');
+  await expect(details).toHaveAttribute('aria-expanded', 'true');
   await expect(day).toBeInViewport();
 
   await page.getByText('统计说明与周期明细').click();
@@ -332,7 +337,7 @@ test('whoever comes or goes disturbs nobody at the accounts, and a lost right en
     page.waitForResponse((response) => path.test(new URL(response.url()).pathname));
   const leave = (name: SeedName) => corvale.request(name, 'POST', `groups/${EVENING}/exit`);
   await page.getByText('所有数据').click();
-  await page.getByText('查看明细').first().click();
+  await detailsOf(page, '知夏').click();
   const night = page.getByRole('button', { name: /^2026-11-18 通宵/ }).first();
   await expect(night).toBeVisible();
   const halls = asked(/data-center\/groups$/);

@@ -12,7 +12,7 @@ test.use({
   },
 });
 
-async function openSettings(corvale: Corvale, name: '阿鹿' | '知夏', group: string): Promise<Page> {
+async function openSettings(corvale: Corvale, name: '阿鹿' | '临川', group: string): Promise<Page> {
   const page = await corvale.open(name);
   await page.getByText(group).first().click();
   await page.getByRole('button', { name: '设置', exact: true }).last().click();
@@ -143,11 +143,11 @@ test('a missing platform can be asked for, whatever page was open before', async
 });
 
 test('a refused guild is handed in again, and its badge comes with the approval', async ({ corvale }) => {
-  const page = await openSettings(corvale, '知夏', '潮汐练声房');
+  const page = await openSettings(corvale, '临川', '新人茶话会');
   await page.getByRole('button', { name: '编辑厅信息' }).click();
   await page.getByRole('button', { name: /去认证/ }).click();
   await page.getByRole('button', { name: '重新认证' }).click();
-  await page.getByRole('textbox', { name: '公会名称' }).fill('潮汐声音社');
+  await page.getByRole('textbox', { name: '公会名称' }).fill('茶话声音社');
   await page.getByRole('button', { name: '下一步' }).click();
   await page.getByRole('button', { name: '上一步' }).click();
   await page.getByRole('textbox', { name: '公会ID' }).fill('cx_2');
@@ -167,11 +167,11 @@ test('a refused guild is handed in again, and its badge comes with the approval'
   corvale.control!.errands.act('guild', id, '通过');
   await expect(page.getByText('认证成功')).toBeVisible();
   await page.getByRole('button', { name: '返回' }).first().click();
-  await expect(page.getByRole('button', { name: '公会：潮汐声音社，已认证' })).toBeVisible();
+  await expect(page.getByRole('button', { name: '公会：茶话声音社，已认证' })).toBeVisible();
 });
 
 test('platform and guild are reached and left by keyboard', async ({ corvale }) => {
-  const page = await openSettings(corvale, '知夏', '潮汐练声房');
+  const page = await openSettings(corvale, '临川', '新人茶话会');
   const press = async (button: Locator, key = 'Enter') => {
     await button.focus();
     await page.keyboard.press(key);

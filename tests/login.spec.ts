@@ -91,6 +91,8 @@ test('a code for an unknown number registers it', async ({ corvale }) => {
   await agree(page);
   await page.getByRole('button', { name: '注册', exact: true }).click();
   await expect(mainPage(page)).toBeVisible();
+  await page.getByRole('button', { name: '添加好友' }).click();
+  await expect(page.getByPlaceholder('搜索苍屿号或者手机号')).toBeFocused();
 });
 
 test('a forgotten password is replaced', async ({ corvale }) => {

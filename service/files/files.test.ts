@@ -7,6 +7,7 @@ import { CHAT_PICTURE_TYPES } from '../../src/base/Utils/chatFiles.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 import { shownType } from './fileTypes.ts';
+import { nameAvatar } from './nameAvatar.ts';
 import { pictureSize } from './pictureSize.ts';
 
 let service: TestService;
@@ -92,6 +93,16 @@ it('shows avatars without a login, also for people it doesn’t know', async () 
     const reply = await read(path);
     expect([reply.status, reply.headers.get('content-type')], path).toEqual([200, 'image/svg+xml']);
   }
+});
+
+it.each([
+  ['林 一', '林'],
+  [' 👨‍👩‍👧 家', '👨‍👩‍👧'],
+  ['<b>', '&#60;'],
+  ['\u0007é', 'É'],
+  ['', '?'],
+])('whoever has no picture is shown by the first sign of the name: %j', (name, sign) => {
+  expect(nameAvatar('u_1', name)).toContain(`>${sign}</text>`);
 });
 
 /** The heads of pictures of 30,000 by 20,000, in hex. */

@@ -6,7 +6,7 @@ import type {
 } from '../../src/hall/core/records/benefitRules.ts';
 import { emptyCalculation, settledHourBinding } from '../../src/hall/finance/ruleModel.ts';
 import { beijingDay, DAY } from '../hall/rounds.ts';
-import { EVENING, SONGS } from '../hall/sampleHalls.ts';
+import { EVENING, NIGHT, SONGS } from '../hall/sampleHalls.ts';
 import type { Service } from '../Service.ts';
 import { uidOf } from '../seed/people.ts';
 import { calendarPeriod, periodsIn } from './periods.ts';
@@ -163,11 +163,11 @@ export function payFor(service: Service, groupNo: string, days: number): void {
   settleEnded(service, groupNo, now);
 }
 
-/** Two halls with weeks of payments behind them. Everything is calculated from what their people did. */
+/** Three halls with weeks of payments behind them. Everything is calculated from what their people did. */
 export function addFinance(service: Service): void {
   const { store, clock } = service;
   const now = clock.now();
-  for (const groupNo of [EVENING, SONGS]) {
+  for (const groupNo of [EVENING, SONGS, NIGHT]) {
     saveRules(service, groupNo, sampleRules('8'), now - WEEKS_KEPT * 7 * DAY);
     saveRules(service, groupNo, sampleRules('10'), now - 7 * DAY);
     payFor(service, groupNo, WEEKS_KEPT * 7);

@@ -6,9 +6,11 @@ import type {
   HallGuild,
   RoomProfile,
 } from '../../src/hall/core/records/guild.ts';
-import { EVENING, PRACTICE } from '../hall/sampleHalls.ts';
+import { EVENING } from '../hall/sampleHalls.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
+
+const TEA = 'g_700502';
 
 let service: TestService;
 let me: Peer;
@@ -36,23 +38,24 @@ const profile = async (no: string, peer = me) =>
   (await peer.ask<RoomProfile>('GET', `hall/groups/${no}/profile`)).body;
 
 it('a refused certification is redone, reviewed and shown at the groups of its owner', async () => {
+  const applicant = await service.connect('临川');
   const mine = async () =>
-    (await me.ask<ItemList<GuildCertificationApplication>>('GET', 'hall/guild-certifications/mine')).body
-      .items;
+    (await applicant.ask<ItemList<GuildCertificationApplication>>('GET', 'hall/guild-certifications/mine'))
+      .body.items;
   const [refused] = await mine();
   expect(refused!.status).toBe('REJECTED');
-  expect((await upload('logo', 'beat.gif')).status).toBe(422);
-  const logo_asset_id = (await upload('logo', 'guild-yuejian.png')).body.asset_id;
-  const license_asset_id = (await upload('license', 'guild-license.jpg')).body.asset_id;
-  const guild = { guild_name: '潮汐社', platform_guild_id: 'cx_1', logo_asset_id };
+  expect((await upload('logo', 'beat.gif', applicant)).status).toBe(422);
+  const logo_asset_id = (await upload('logo', 'guild-yuejian.png', applicant)).body.asset_id;
+  const license_asset_id = (await upload('license', 'guild-license.jpg', applicant)).body.asset_id;
+  const guild = { guild_name: '茶话社', platform_guild_id: 'cx_1', logo_asset_id };
   const first = { ...guild, base_version: '0', previous_application_id: refused!.application_id };
   const draft = (
-    await write<GuildCertificationApplication>(me, 'PUT', 'hall/guild-certifications/draft', first)
+    await write<GuildCertificationApplication>(applicant, 'PUT', 'hall/guild-certifications/draft', first)
   ).body;
   expect(draft).toMatchObject({ status: 'UNSUBMITTED', company_name: refused!.company_name });
   // A page that never got the answer saves again without the id.
   const again = await write<GuildCertificationApplication>(
-    me,
+    applicant,
     'PUT',
     'hall/guild-certifications/draft',
     first,
@@ -61,29 +64,31 @@ it('a refused certification is redone, reviewed and shown at the groups of its o
 
   const company = {
     ...guild,
-    ...{ company_name: '潮汐声音工作室', license_asset_id, legal_representative_name: '知夏' },
+    ...{ company_name: '茶话声音工作室', license_asset_id, legal_representative_name: '临川' },
     legal_representative_id: '33020319900101271x',
   };
   const path = `hall/guild-certifications/${draft.application_id}/submit`;
-  expect((await write(me, 'POST', path, { ...company, base_version: draft.version })).status).toBe(409);
+  expect((await write(applicant, 'POST', path, { ...company, base_version: draft.version })).status).toBe(
+    409,
+  );
   const sent = { ...company, base_version: again.body.version };
-  const { body } = await write<GuildCertificationApplication>(me, 'POST', path, sent);
+  const { body } = await write<GuildCertificationApplication>(applicant, 'POST', path, sent);
   expect(body).toMatchObject({ status: 'PENDING', legal_representative_id_masked: '3302**********271X' });
   expect(readFileSync(`${service.dataDir}/state.jsonl`, 'utf8')).not.toContain('33020319900101271');
 
-  expect((await profile(PRACTICE)).guild.bound).toBe(false);
+  expect((await profile(TEA, applicant)).guild.bound).toBe(false);
   service.control.errands.act('guild', draft.application_id!, '通过');
-  expect((await me.command('hallGroupMetadataUpdated')).payload.param).toMatchObject({
+  expect((await applicant.command('hallGroupMetadataUpdated')).payload.param).toMatchObject({
     changed_sections: ['guild'],
   });
-  expect((await profile(PRACTICE)).guild).toMatchObject({ bound: true, guild_name: '潮汐社' });
-  const guilds = (await me.ask<ItemList<HallGuild>>('GET', 'hall/guilds/mine')).body.items;
-  expect(guilds).toMatchObject([{ status: 'ACTIVE', active_group_count: 2 }]);
+  expect((await profile(TEA, applicant)).guild).toMatchObject({ bound: true, guild_name: '茶话社' });
+  const guilds = (await applicant.ask<ItemList<HallGuild>>('GET', 'hall/guilds/mine')).body.items;
+  expect(guilds).toMatchObject([{ status: 'ACTIVE', active_group_count: 1 }]);
 
   // Others see the logo of the guild, never the licence.
-  const member = await service.login('小满');
+  const member = await service.login('糯米');
   const read = (asset: string) =>
-    fetch(`${service.address}/api/v1/hall/groups/${PRACTICE}/guild/assets/${asset}`, {
+    fetch(`${service.address}/api/v1/hall/groups/${TEA}/guild/assets/${asset}`, {
       headers: { token: member.token },
     });
   expect([(await read(logo_asset_id)).status, (await read(license_asset_id)).status]).toEqual([200, 404]);

@@ -67,10 +67,11 @@ export function addGuilds(service: Service): void {
     company_name: '月见文化工作室',
     legal_representative_name: '沈星野',
   });
-  apply('知夏', 'guild-cangyu.png', {
-    ...{ guild_name: '潮汐社', platform_guild_id: 'cx_30582', company_name: '潮汐声音工作室' },
+  // Not one of those as whom people look around first: they would be greeted by a refusal.
+  apply('临川', 'guild-cangyu.png', {
+    ...{ guild_name: '茶话社', platform_guild_id: 'ch_30582', company_name: '茶话声音工作室' },
     ...{ status: 'REJECTED', review_reason: '营业执照照片不清晰，请重新拍摄后提交。' },
-    ...{ legal_representative_name: '知夏', submitted_at: days(6), reviewed_at: days(4) },
+    ...{ legal_representative_name: '临川', submitted_at: days(6), reviewed_at: days(4) },
   });
 
   const room = (

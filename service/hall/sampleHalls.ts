@@ -21,6 +21,7 @@ const signUps: Record<string, { people: SeedName[]; most: number; tiers: number[
     most: 6,
     tiers: [2, 0, -1, 1, 2, 3],
   },
+  [NIGHT]: { people: ['临川', '陆沉', '南栖', '顾北'], most: 3, tiers: [1, -1, 0] },
 };
 
 /** The sample people who aren't logged in take part by themselves, so that the halls live. */

@@ -42,3 +42,25 @@ it('a data folder that has no halls yet gets them; a write outlives a killed ser
   await service.stop();
   rmSync(dataDir, { recursive: true });
 }, 90_000);
+
+it('whoever looks around first finds an open hall with rules and numbers of their own, at the turn of a year too', async () => {
+  const startAt = Date.parse('2027-01-01T00:20:00+08:00');
+  const service = await startTestService({ samples: 'all', startAt });
+  const month = 'start_at=2026-12-31T16:00:00Z&end_at=2027-01-31T16:00:00Z';
+  for (const name of ['知夏', '沈星野'] as const) {
+    const me = await service.login(name);
+    const get = async (path: string) => (await me.ask('GET', `hall/${path}`)).body;
+    const [first] = (await get('data-center/groups')).items;
+    const shown = await Promise.all([
+      get(`groups/${first.group_no}/overview`),
+      get(`groups/${first.group_no}/benefit-rules`),
+      get(`data-center/groups/${first.group_no}/summaries?${month}`),
+    ]);
+    expect(shown, name).toMatchObject([
+      { hall_enabled: true },
+      { rules: expect.arrayContaining([expect.anything()]) },
+      { items: [{ uid: me.uid }] },
+    ]);
+  }
+  await service.stop();
+});

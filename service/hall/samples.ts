@@ -46,7 +46,7 @@ const halls: SampleHall[] = [
     no: NIGHT,
     enabled: true,
     hosts: [
-      [0, 8, ['知夏']],
+      [0, 8, ['知夏', '沈星野']],
       [8, 16, ['知夏', '南栖']],
       [16, 0, ['知夏', '顾北']],
     ],
@@ -58,7 +58,7 @@ const halls: SampleHall[] = [
     no: SONGS,
     enabled: true,
     hosts: [
-      [0, 8, ['沈星野']],
+      [0, 8, ['沈星野', '知夏']],
       [8, 16, ['南栖']],
       [16, 0, ['顾北']],
     ],

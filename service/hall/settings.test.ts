@@ -9,7 +9,8 @@ let service: TestService;
 let owner: Peer;
 let member: Peer;
 beforeAll(async () => {
-  service = await startTestService({ samples: ['hall'] });
+  const startAt = Date.parse('2026-03-04T20:35:00+08:00');
+  service = await startTestService({ samples: ['hall'], startAt });
   owner = await service.connect('阿鹿');
   member = await service.connect('知夏');
 });
@@ -135,6 +136,9 @@ it('keeps types with versions of their own, and says when one is gone', async ()
   expect(facts(gone)).toEqual([404, 'HALL_RESOURCE_NOT_FOUND']);
 });
 
+const doing = async (group_nos: string[]) =>
+  (await member.ask('POST', 'hall/conversation-metadata/batch', { schema_version: 1, group_nos })).body.items;
+
 it('copies rules between halls that the user manages, and switches lineup mode', async () => {
   const managed = (await member.ask('GET', 'hall/groups?scope=managed&queue_mode_enabled=true')).body.items;
   expect(managed.map((group: { name: string }) => group.name)).toEqual(['星野点歌厅']);
@@ -156,20 +160,16 @@ it('copies rules between halls that the user manages, and switches lineup mode',
   const { body } = await member.ask('PUT', mode, on);
   expect([body.queue_mode.enabled, await enabled()]).toEqual([true, true]);
   await member.command('hallRuntimeChanged');
+  expect(await doing([PRACTICE])).toEqual([{ group_no: PRACTICE, hall_state: 'SCHEDULING' }]);
   const off = write({ base_version: body.queue_mode.version, changes: { enabled: false } });
   await member.ask('PUT', mode, off);
   expect(await enabled()).toBe(false);
 });
 
 it('says in the list what a hall is doing', async () => {
-  const group_nos = [EVENING, NIGHT, PRACTICE, 'g_700501'];
-  const { body } = await member.ask('POST', 'hall/conversation-metadata/batch', {
-    schema_version: 1,
-    group_nos,
-  });
-  expect(body.items).toEqual([
+  expect(await doing([EVENING, NIGHT, PRACTICE, 'g_700501'])).toEqual([
     { group_no: EVENING, hall_state: 'QUEUEING' },
-    { group_no: NIGHT, hall_state: 'SCHEDULING' },
+    { group_no: NIGHT, hall_state: 'QUEUEING' },
     { group_no: PRACTICE, hall_state: 'RESTING' },
   ]);
 });

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { Clock } from '../Clock.ts';
-import { roundsIn } from '../hall/lookups.ts';
+import { roundAt, roundsIn } from '../hall/lookups.ts';
 import { DAY, HOUR, MINUTE } from '../hall/rounds.ts';
-import { EVENING, SONGS } from '../hall/sampleHalls.ts';
+import { EVENING, NIGHT, SONGS } from '../hall/sampleHalls.ts';
 import { statisticTypesOf } from '../hall/settings.ts';
 import type { Service } from '../Service.ts';
 import { uidOf } from '../seed/people.ts';
@@ -21,7 +21,7 @@ const values: Record<string, string[]> = {
 };
 const pictures = ['scene-score', 'scene-stage', 'scene-microphone'];
 
-/** What people of two halls reported in the last weeks, some of it with pictures, and some in the old form. */
+/** What people of three halls reported in the last weeks, some of it with pictures, and some in the old form. */
 export function addReports(service: Service): void {
   const { store, clock, files } = service;
   const now = clock.now();
@@ -36,7 +36,7 @@ export function addReports(service: Service): void {
     return asset_id;
   };
 
-  for (const groupNo of [EVENING, SONGS]) {
+  for (const groupNo of [EVENING, SONGS, NIGHT]) {
     const types = statisticTypesOf(store, groupNo).filter(({ type_id }) => values[type_id]);
     const evenings = roundsIn(store, groupNo, now - DAYS * DAY, now - HOUR).filter(
       ({ start }) => new Date(start + 8 * HOUR).getUTCHours() >= 19,
@@ -62,6 +62,18 @@ export function addReports(service: Service): void {
       }
       count += 1;
     }
+  }
+
+  // So that their own numbers aren't empty in the first hour of a month either.
+  for (const [groupNo, uid] of [
+    [SONGS, uidOf('知夏')],
+    [NIGHT, uidOf('沈星野')],
+  ] as const) {
+    const round = roundAt(store, groupNo, now)!;
+    const type = statisticTypesOf(store, groupNo).find(({ type_id }) => type_id === 'all_mic')!;
+    const then = { ...service, clock: new Clock(Math.max(round.start, now - 4 * MINUTE)) };
+    const given = { value: '666', numeric_value: '666', member_uids: [uid], asset_ids: [] };
+    keepReport(then, type, round, { creator_uid: uid, ...given });
   }
 
   const old = (

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Icon } from '../base/Components/Look/Icon';
-import { CHAT_TOOLBAR_SORT, EndpointCategory, UserRelation } from '../base/Service/Const';
+import { CHAT_TOOLBAR_SORT, EndpointCategory, EndpointID, UserRelation } from '../base/Service/Const';
 import type { FeatureModule } from '../base/Service/Module';
 import type { RouteContext } from '../base/Service/Route';
 import type { UserInfoRouteData } from '../base/Service/RouteData';
@@ -37,7 +37,7 @@ export class ContactsModule implements FeatureModule {
     );
     registerHeaders();
     ZRApp.shared.userInfoRegister('userinfo.labels', labelsSection, 200);
-    ZRApp.shared.chatMenusRegister('chatmenus.addfriend', () => ({
+    ZRApp.shared.chatMenusRegister(EndpointID.addFriend, () => ({
       title: '添加朋友',
       icon: <Icon name="userplus" />,
       onClick: () => openPage(<FriendAdd onBack={() => ZRApp.routeLeft.pop()} />),

@@ -70,9 +70,11 @@ export const dataCenterRoutes: Routes = (api, service) => {
       }))
       .filter(({ permissions }) => permissions!.allowed_scopes.includes(scope))
       .filter(({ name, group_no }) => `${name}\n${group_no}`.toLowerCase().includes(keyword));
-    // The halls that somebody runs come first.
+    // Whoever opens a page sees the first hall: an open one, and of these one that is theirs to run.
     const rank = { owner: 2, manager: 1, other: 0 };
-    return pageOf(halls, ({ role, group_no }) => `${rank[role!]}|${group_no}`, fields);
+    const open = ({ group_no, left }: DataCenterGroup) => !left && hallOf(store, group_no).mode.enabled;
+    const place = (hall: DataCenterGroup) => `${open(hall) ? 1 : 0}|${rank[hall.role!]}|${hall.group_no}`;
+    return pageOf(halls, place, fields);
   });
 
   api.get<InHall>(

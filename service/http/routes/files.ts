@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { shownType } from '../../files/fileTypes.ts';
+import { nameAvatar, numberOf } from '../../files/nameAvatar.ts';
 import { SYSTEM_UID } from '../../im/Events.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
@@ -42,18 +43,19 @@ export const files: Routes = (api, { store, files }) => {
   type WithID = { Params: { id: string } };
   api.get<WithID>('/users/:id/avatar', open, (request, reply) => {
     const { id } = request.params;
-    return sendAvatar(
-      request,
-      reply,
-      store.users.get(id)?.avatar || ownDrawings.get(id) || drawing('people', 14, id),
-    );
+    const { avatar: chosen, name = '' } = store.users.get(id) ?? {};
+    const avatar = chosen || ownDrawings.get(id);
+    if (avatar) return sendAvatar(request, reply, avatar);
+    // Asked for each time, since it changes with the name.
+    reply.headers(SAFE).header('cache-control', 'no-cache').type('image/svg+xml');
+    return reply.send(nameAvatar(id, name));
   });
   api.get<WithID>('/groups/:id/avatar', open, (request, reply) => {
     const { id } = request.params;
-    return sendAvatar(request, reply, store.groups.get(id)?.avatar || drawing('groups', 8, id));
+    return sendAvatar(request, reply, store.groups.get(id)?.avatar || drawing(id));
   });
   api.get<WithID>('/organizations/:id/logo', open, (request, reply) =>
-    sendAvatar(request, reply, drawing('groups', 8, request.params.id)),
+    sendAvatar(request, reply, drawing(request.params.id)),
   );
 };
 
@@ -99,9 +101,5 @@ const ownDrawings = new Map([
   ['fileHelper', 'seed/people/files.svg'],
 ]);
 
-/** One of the numbered drawings, always the same for the same id. */
-function drawing(folder: 'people' | 'groups', count: number, id: string): string {
-  let sum = 0;
-  for (const letter of id) sum = (sum * 31 + letter.charCodeAt(0)) % 1_000_003;
-  return `seed/${folder}/${String((sum % count) + 1).padStart(2, '0')}.svg`;
-}
+/** One of the eight drawings of groups, always the same for the same id. */
+const drawing = (id: string): string => `seed/groups/0${numberOf(id, 8) + 1}.svg`;

@@ -50,7 +50,7 @@ export function ProfileButton({ vm, onOpen }: ProfileButtonProps) {
         ref={button}
         type="button"
         className="zr-main-sider-profile"
-        aria-label="查看个人资料"
+        aria-label={`查看个人资料：${name || uid}`}
         aria-haspopup="dialog"
         aria-expanded={vm.showMeInfo}
         onClick={press}

@@ -14,6 +14,8 @@ export const EndpointID = {
   userInfoActionMenus: 'userinfo.actions',
   startP2PCall: 'userinfo.p2pcall',
   openCustomerService: 'customerservice.open',
+  /** The entry of the menu for new chats that leads to the page for it. */
+  addFriend: 'chatmenus.addfriend',
 } as const;
 
 export const EndpointCategory = {

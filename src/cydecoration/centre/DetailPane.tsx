@@ -105,10 +105,14 @@ function Right({ vm, item }: { vm: DecorationCentreVM; item: DecorationItem }) {
 function Terms({ vm }: { vm: DecorationCentreVM }) {
   const { terms, chosenSku, quotingSku, selected, isBusy } = vm;
   const isTimed = selected?.entitlement?.state === 'active' && !ownsForGood(selected);
+  const shown = (sku: DecorationSku) =>
+    termLabel(sku) + (terms.length > 1 ? ` · ${displayAmount(sku.price_cv)} CV币` : '');
   const label = (sku: DecorationSku) => {
     const time = sku.kind === 'permanent' ? '永久' : `${sku.duration_days}天`;
     const renewal = selected?.entitlement && sku.kind === 'duration' ? '（续期）' : '';
-    return `${time} · ${sku.price_cv} CV币${renewal}`;
+    const name = `${time} · ${sku.price_cv} CV币${renewal}`;
+    // Whoever speaks to the page says what stands on the button.
+    return name.includes(shown(sku)) ? name : `${name}，${shown(sku)}`;
   };
   return (
     <div className="zr-decoration-terms">
@@ -123,8 +127,7 @@ function Terms({ vm }: { vm: DecorationCentreVM }) {
           disabled={isBusy || !!quotingSku || !vm.canRedeem(sku)}
           onClick={() => vm.askPrice(sku)}
         >
-          {termLabel(sku)}
-          {terms.length > 1 && ` · ${displayAmount(sku.price_cv)} CV币`}
+          {shown(sku)}
           {sku.sku_id === quotingSku && <Capsules />}
           {sku.sku_id === chosenSku && !quotingSku && <Icon name="check" size={16} />}
         </button>

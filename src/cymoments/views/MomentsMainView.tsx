@@ -126,7 +126,7 @@ function Header({ vm, user, isMine, isPastCover }: Omit<ViewProps, 'scroller'> &
   const unread = unreadCount();
   return (
     <header className={isPastCover ? 'zr-moments-header is-bar' : 'zr-moments-header'}>
-      <h1 className="zr-moments-title">{titleOf(user, isMine)}</h1>
+      <h2 className="zr-moments-title">{titleOf(user, isMine)}</h2>
       <div className="zr-moments-buttons">
         <IconButton
           icon="refresh"

@@ -2,6 +2,7 @@ import { Icon } from '../../base/Components/Look/Icon';
 import { Failed, Loading } from '../../base/Components/Look/States';
 import { useModel } from '../../base/Service/useModel';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { HallPage } from '../core/views/HallPage';
 import { hallList } from './HallListVM';
 import { HALL_DATA_CENTER_ACTIVATE_EVENT } from './source';
 import './dataCenterEmptyView.css';
@@ -18,19 +19,21 @@ export function DataCenterEmptyView() {
     halls,
   }));
   return (
-    <div className="zr-hall-data-center-main is-empty">
-      {error ? (
-        <Failed message={error} onRetry={openAgain} />
-      ) : loading || !halls ? (
-        <Loading text="正在加载厅列表…" />
-      ) : (
-        <>
-          <DataCenterMenuIcon />
-          <strong>没有已开启 Hall 的群聊</strong>
-          <p>统计数据来自真实麦序、报备和任务记录</p>
-        </>
-      )}
-    </div>
+    <HallPage title="数据汇总">
+      <div className="zr-hall-data-center-none">
+        {error ? (
+          <Failed message={error} onRetry={openAgain} />
+        ) : loading || !halls ? (
+          <Loading text="正在加载厅列表…" />
+        ) : (
+          <>
+            <DataCenterMenuIcon />
+            <strong>没有已开启 Hall 的群聊</strong>
+            <p>统计数据来自真实麦序、报备和任务记录</p>
+          </>
+        )}
+      </div>
+    </HallPage>
   );
 }
 

@@ -1,3 +1,4 @@
+import { Button } from 'antd';
 import { type ReactNode, useRef, useState } from 'react';
 import { moveAlong } from '../../Components/ContextMenus/moveAlong';
 import { ConversationList } from '../../Components/ConversationList/ConversationList';
@@ -5,6 +6,8 @@ import { GlobalSearch } from '../../Components/GlobalSearch/GlobalSearch';
 import { Icon } from '../../Components/Look/Icon';
 import { Empty, Failed, Loading, Skeleton } from '../../Components/Look/States';
 import { HallQuickActions } from '../../Hall/HallQuickActions';
+import { EndpointID } from '../../Service/Const';
+import type { ChatMenus } from '../../Service/EndpointCommon';
 import { ModuleManager } from '../../Service/Module';
 import { Provider } from '../../Service/Provider';
 import { ZRApp } from '../../Service/ZRApp';
@@ -95,6 +98,7 @@ function ChatPane({ vm }: { vm: ChatVM }) {
   };
   return (
     <div className="zr-chat">
+      <h1 className="zr-visually-hidden">消息</h1>
       <GlobalSearch
         compact
         toolbarExtra={newChat}
@@ -107,6 +111,18 @@ function ChatPane({ vm }: { vm: ChatVM }) {
         onClick={(item, type) => handleGlobalSearchClick(item, type, () => showSearch(false))}
       />
     </div>
+  );
+}
+
+/** Where somebody new begins. */
+function AddFriend() {
+  const open = ZRApp.endpointManager.invoke<ChatMenus>(EndpointID.addFriend)?.onClick;
+  return (
+    open && (
+      <Button color="primary" variant="filled" onClick={open}>
+        添加好友
+      </Button>
+    )
   );
 }
 
@@ -130,7 +146,11 @@ function conversationList(vm: ChatVM, filter: ConversationFilter): ReactNode {
     return <Failed message="会话列表加载失败" onRetry={() => vm.reloadRequestConversationList()} />;
   }
   if (shown.length === 0) {
-    return vm.conversationBaselineComplete ? <Empty text="暂无会话" /> : <Skeleton rows={10} height={63} />;
+    return vm.conversationBaselineComplete ? (
+      <Empty text="暂无会话">{!vm.conversations.length && <AddFriend />}</Empty>
+    ) : (
+      <Skeleton rows={10} height={63} />
+    );
   }
   return (
     <ConversationList

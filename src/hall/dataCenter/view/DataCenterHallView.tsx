@@ -62,7 +62,7 @@ function Head({ vm }: { vm: DataCenterVM }) {
       <button
         type="button"
         className="zr-hall-data-center-field is-hall"
-        aria-label="选择厅"
+        aria-label={`选择厅：${vm.name}`}
         aria-haspopup="dialog"
         onClick={() => vm.open('halls')}
       >
@@ -150,25 +150,24 @@ function Filters({ vm }: { vm: DataCenterVM }) {
   const names = new Map(
     vm.gears.items?.flatMap(({ hosts }) => hosts.map(({ uid, display_name }) => [uid, display_name])),
   );
+  const time = `${startDate} ${startTime} 至 ${endDate} ${endTime}`;
   const hosts = vm.hosts.map((uid) => names.get(uid) || uid).join('、');
   return (
     <>
       <button
         type="button"
         className="zr-hall-data-center-field"
-        aria-label="选择时间"
+        aria-label={`选择时间：${time}`}
         aria-haspopup="dialog"
         onClick={() => vm.open('time')}
       >
         <Icon name="calendar" size={14} />
-        <span>
-          {startDate} {startTime} 至 {endDate} {endTime}
-        </span>
+        <span>{time}</span>
       </button>
       <button
         type="button"
         className={`zr-hall-data-center-field is-hosts${hosts ? '' : ' is-empty'}`}
-        aria-label="选择主持人"
+        aria-label={hosts ? `选择主持人：${hosts}` : '选择主持人'}
         aria-haspopup="dialog"
         title={hosts}
         onClick={() => vm.open('hosts')}

@@ -57,7 +57,14 @@ export function Overview({ vm }: { vm: DataCenterVM }) {
         )}
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a strip inside the section */}
-      <div ref={strip} className="zr-hall-overview-strip" role="region" aria-label="概览统计卡">
+      <div
+        ref={strip}
+        className="zr-hall-overview-strip"
+        role="region"
+        aria-label="概览统计卡"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move it
+        tabIndex={0}
+      >
         {cards.map(({ key, name, hint, card }) => (
           <article key={key}>
             <h3 title={hint}>{name}</h3>

@@ -33,7 +33,15 @@ export function StatisticsTable({ vm }: { vm: DataCenterVM }) {
   const mayIdentify = all && table.permissions.can_view_member_identity;
   const nameOf = ({ display_name, uid }: DataCenterRow) => memberDisplayName(display_name, uid, mayIdentify);
   return (
-    <div className="zr-hall-data-center-content" aria-busy={loading}>
+    // biome-ignore lint/a11y/useSemanticElements: the table's own place
+    <div
+      className="zr-hall-data-center-content"
+      role="region"
+      aria-label="统计结果"
+      aria-busy={loading}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move it
+      tabIndex={0}
+    >
       <table style={{ minWidth: Math.max(NARROWEST, width) }}>
         <thead>
           <tr>

@@ -12,7 +12,6 @@ interface FinanceHallPickerProps {
   groups: DataCenterGroup[];
   selectedGroupNo: string;
   disabled?: boolean;
-  label?: string;
   onConfirm: (groupNo: string) => void;
 }
 
@@ -21,22 +20,22 @@ const HallAvatar = ({ groupNo }: { groupNo: string }) => (
 );
 
 export function FinanceHallPicker(props: FinanceHallPickerProps) {
-  const { groups, selectedGroupNo, disabled = false, label = '选择厅', onConfirm } = props;
+  const { groups, selectedGroupNo, disabled = false, onConfirm } = props;
   const [open, setOpen] = useState(false);
   if (open && disabled) setOpen(false);
-  const selected = groups.find((group) => group.group_no === selectedGroupNo);
+  const name = groups.find((group) => group.group_no === selectedGroupNo)?.name || selectedGroupNo;
   return (
     <>
       <button
         type="button"
         className="zr-finance-hall"
-        aria-label={label}
+        aria-label={name ? `选择厅：${name}` : '选择厅'}
         aria-haspopup="dialog"
         disabled={disabled}
         onClick={() => setOpen(true)}
       >
         {selectedGroupNo && <HallAvatar groupNo={selectedGroupNo} />}
-        <span>{selected?.name || selectedGroupNo || '选择厅'}</span>
+        <span>{name || '选择厅'}</span>
         <Icon name="down" size={14} />
       </button>
       {open && (

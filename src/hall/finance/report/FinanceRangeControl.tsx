@@ -30,7 +30,7 @@ export function FinanceRangeControl(props: FinanceRangeControlProps) {
       <button
         type="button"
         className={`zr-finance-range${compact ? ' is-compact' : ''}`}
-        aria-label={ariaLabel}
+        aria-label={`${ariaLabel}：${from} 至 ${to}`}
         aria-haspopup="dialog"
         disabled={disabled}
         onClick={() => setOpen(true)}

@@ -49,7 +49,6 @@ function Page({ vm }: { vm: BenefitRulesVM }) {
               <FinanceHallPicker
                 groups={halls}
                 selectedGroupNo={vm.groupNo}
-                label={`选择厅：${vm.hallName}`}
                 onConfirm={(groupNo) => vm.selectHall(groupNo)}
               />
             ) : (
@@ -186,6 +185,7 @@ function Rules({ vm }: { vm: BenefitRulesVM }) {
       </State>
     );
   }
+  if (!vm.groupNo) return <State text="暂无可用厅" />;
   const { groups } = vm;
   if (groups.length === 0) {
     const isEmpty = !ruleSet?.rules.length;

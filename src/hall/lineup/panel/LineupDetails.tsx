@@ -115,7 +115,7 @@ function Tabs({ vm }: LineupProps) {
           key={tab.panel}
           type="button"
           className="zr-hall-chat-queue-tab"
-          aria-label={tab.label}
+          aria-label={`${tab.label} ${tab.range}`}
           aria-pressed={tab.pressed}
           tabIndex={tab === stop ? 0 : -1}
           disabled={!tab.enabled}

@@ -1,6 +1,7 @@
 import { Button } from 'antd';
 import { useState } from 'react';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
+import { Checkbox } from '../../../base/Components/Form/Checkbox';
 import { Failed, Loading } from '../../../base/Components/Look/States';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useBusy } from '../../../base/Utils/useBusy';
@@ -134,10 +135,12 @@ function MemberStep(props: HallThanksEditorProps & { onNext: () => void }) {
             <label key={uid}>
               <input
                 type="checkbox"
+                className="zr-visually-hidden"
                 aria-label={`感谢${name}`}
                 checked={selected.includes(uid)}
                 onChange={() => onToggle(uid)}
               />
+              <Checkbox checked={selected.includes(uid)} />
               <ZRAvatar channel={new Channel(uid, ChannelTypePerson)} />
               {name}
             </label>

@@ -41,11 +41,7 @@ export function HallConversationMetadata({ groupNo }: { groupNo: string }) {
         >
           {platform && <span title={`平台：${platform}`}>{platform}</span>}
           {hasBadge && <HallGuildIdentityBadge name={guild} status={kind} title={`${guild}（${status}）`} />}
-          {room && (
-            <span title={`房间ID：${room}`}>
-              <i>ID</i> {room}
-            </span>
-          )}
+          {room && <span title={`房间ID：${room}`}>ID {room}</span>}
         </section>
       )}
     </>
