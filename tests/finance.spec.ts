@@ -222,7 +222,7 @@ test('the way back from a period leads to the page that was left, and a stale on
   await corvale.request('知夏', 'POST', path, { ...again, request_id: 'web_settlement_1_a' });
 
   const page = await open(corvale, '知夏', '财务中心');
-  const hall = page.getByRole('button', { name: '选择厅', exact: true });
+  const hall = page.getByRole('button', { name: /^选择厅：/ });
   const second = page.getByRole('button', { name: '第 2 页' });
   // The overview asks for all halls together.
   const reports = () =>

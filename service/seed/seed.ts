@@ -211,7 +211,8 @@ function addPractice({ store, chat }: Service, end: number): void {
 }
 
 /** What 知夏 has done so far, so that every list and mark shows something. */
-function addHabits({ store, chat, clock }: Service, now: number): void {
+function addHabits(service: Service, now: number): void {
+  const { store, chat, clock } = service;
   const me = uidOf('知夏');
   const set = (no: string, fields: object) => store.changeSide(me, groupKey(no), fields);
   set('g_880214', { top: 1, save: 1, receipt: 1 });
@@ -276,11 +277,16 @@ function addHabits({ store, chat, clock }: Service, now: number): void {
   for (const no of ['g_880367', 'g_902118']) {
     store.hallFavorites.put(`${me}|${no}`, { uid: me, group_no: no, at: clock.now() - 5 * DAY * 1000 });
   }
-  for (const [index, [name, type, payload, usedDaysAgo]] of favorites.entries()) {
+  addFavorites(service, me, favorites);
+  addFavorites(service, uidOf('沈星野'), favorites.slice(0, 4));
+}
+
+function addFavorites({ store, clock }: Service, uid: string, kept: typeof favorites): void {
+  for (const [index, [name, type, payload, usedDaysAgo]] of kept.entries()) {
     const days = (count: number) => clock.now() - count * DAY * 1000;
     const key = `seed-favorite-${index}`;
-    store.favorites.put(`${me}|${key}`, {
-      uid: me,
+    store.favorites.put(`${uid}|${key}`, {
+      uid,
       key,
       type,
       kind: favoriteKind({ type, payload }),
