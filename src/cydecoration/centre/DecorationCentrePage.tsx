@@ -44,7 +44,7 @@ export function DecorationCentrePage() {
 /** Stand still in the place of those to come. */
 function WaitingCards() {
   return (
-    <div className="zr-decoration-grid" aria-hidden="true">
+    <div className="zr-decoration-grid zr-late" aria-hidden="true">
       {Array.from({ length: 12 }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
         <span key={index} className="zr-decoration-waiting" />

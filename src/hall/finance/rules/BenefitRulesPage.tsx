@@ -2,6 +2,7 @@ import { Button, Input, Tooltip } from 'antd';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
+import { Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
 import { noteFocus } from '../../../base/Utils/noteFocus';
 import { saveBlob } from '../../../base/Utils/saveFile';
@@ -173,7 +174,7 @@ function State({ text, failed = false, children }: { text: string; failed?: bool
 
 function Rules({ vm }: { vm: BenefitRulesVM }) {
   const { rulesRead, hallsRead, ruleSet } = vm;
-  if (hallsRead.loading || rulesRead.loading) return <State text="正在加载福利规则..." />;
+  if (hallsRead.loading || rulesRead.loading) return <Loading text="正在加载福利规则..." />;
   const error = hallsRead.error || rulesRead.error;
   if (error) {
     const again = () => void (vm.groupNo && !hallsRead.error ? vm.load() : vm.loadHalls());
