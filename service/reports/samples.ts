@@ -69,8 +69,10 @@ export function addReports(service: Service): void {
     [SONGS, uidOf('知夏')],
     [NIGHT, uidOf('沈星野')],
   ] as const) {
-    const round = roundAt(store, groupNo, now)!;
-    const type = statisticTypesOf(store, groupNo).find(({ type_id }) => type_id === 'all_mic')!;
+    const round = roundAt(store, groupNo, now);
+    const type = statisticTypesOf(store, groupNo).find(({ type_id }) => type_id === 'all_mic');
+    // A folder from before may have changed halls.
+    if (!round || !type) continue;
     const then = { ...service, clock: new Clock(Math.max(round.start, now - 4 * MINUTE)) };
     const given = { value: '666', numeric_value: '666', member_uids: [uid], asset_ids: [] };
     keepReport(then, type, round, { creator_uid: uid, ...given });

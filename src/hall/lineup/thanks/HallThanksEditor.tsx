@@ -135,7 +135,7 @@ function MemberStep(props: HallThanksEditorProps & { onNext: () => void }) {
             <label key={uid}>
               <input
                 type="checkbox"
-                className="zr-visually-hidden"
+                className="zr-hall-thanks-pick"
                 aria-label={`感谢${name}`}
                 checked={selected.includes(uid)}
                 onChange={() => onToggle(uid)}
