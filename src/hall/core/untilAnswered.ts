@@ -1,3 +1,4 @@
+import { answeredInTime } from './answeredInTime';
 import { HallApiError } from './api/HallApiError';
 import { createHallRequestId } from './requestIds';
 
@@ -14,7 +15,7 @@ export async function untilAnswered<Answer>(
 ): Promise<Answer> {
   for (const pause of PAUSES_MS) {
     try {
-      return await send(requestId);
+      return await answeredInTime(send(requestId));
     } catch (failure) {
       const { isUnanswered, status } = HallApiError.from(failure);
       if (!isUnanswered && status < 500) throw failure;

@@ -1,3 +1,4 @@
+import { answeredInTime } from '../answeredInTime';
 import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import type { HallCycleRuntimeContext } from '../records/runtime';
@@ -95,7 +96,7 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
     };
     this.show({ loading: true });
     try {
-      const context = await this.repository.getCycleRuntimeContext(this.groupNo);
+      const context = await answeredInTime(this.repository.getCycleRuntimeContext(this.groupNo));
       ended({
         context,
         contextReceivedAt: Date.now(),

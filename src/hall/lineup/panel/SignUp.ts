@@ -15,13 +15,7 @@ import {
 } from '../rules/checks';
 import { displacingTier, isCycleFull, weakestPlace } from '../rules/places';
 import { heldCycle } from '../rules/scene';
-import {
-  isLateRepair,
-  isRepairPhase,
-  type JoinKind,
-  lineupInsertWindow,
-  lineupJoinWindow,
-} from '../rules/windows';
+import { isRepairPhase, type JoinKind, lineupInsertWindow, lineupJoinWindow } from '../rules/windows';
 import type { DialogOf } from './dialogs';
 import type { LineupMember } from './LineupMembers';
 import type { LineupVM } from './LineupVM';
@@ -59,7 +53,6 @@ export class SignUp {
     const { cycle, members } = vm.scene.shown;
     const kindNow = () => (!target && isRepairPhase(vm.scene.shown.cycle, vm.now) ? 'repair' : given);
     const kind = kindNow();
-    const late = kind === 'repair' && isLateRepair(cycle, vm.now);
     const value = kind === 'task' ? taskValue || vm.taskValue : '';
     const uid = target || ZRApp.loginInfo.activeUID;
     const options = { uid: target, ...(kind === 'task' && { taskValue: value }) };
@@ -88,7 +81,8 @@ export class SignUp {
           return vm.api.createQueueCycleMembership(vm.groupNo, cycle.cycle_id, seen, entry, id);
         }),
       done: ({ source_kind, task_value = '' }) => {
-        const owed = late ? `，需完成 ${cycle.late_repair_task_value}` : '';
+        // What it costs is settled when it arrives, perhaps some attempts later.
+        const owed = kind === 'repair' && task_value ? `，需完成 ${task_value}` : '';
         const quick =
           source_kind === 'speed' ? `，手速置顶需完成任务 ${formatTaskValueText(task_value)}` : '';
         toast.success(target ? '代排成功' : joined[kind] + (quick || owed));

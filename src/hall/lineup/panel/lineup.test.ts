@@ -3,7 +3,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { toast } from '../../../base/Components/Look/toast';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { HallApiError } from '../../core/api/HallApiError';
-import type { HallCycleRuntimeContext, HallQueueCycle } from '../../core/records/runtime';
+import type {
+  HallCycleRuntimeContext,
+  HallQueueCycle,
+  HallQueueMembership,
+} from '../../core/records/runtime';
 import { DEFAULT_HALL_CYCLE_PERMISSIONS } from '../../core/runtime/lineup';
 import { HallCycleRuntimeContextStore } from '../../core/stores/HallCycleRuntimeContextStore';
 import { HallRuntimeOverviewStore } from '../../core/stores/HallRuntimeOverviewStore';
@@ -70,12 +74,15 @@ describe('signing up', () => {
     expect([told, readContext.mock.calls.length]).toEqual([['普通排麦成功'], 1]);
   });
 
-  test('whoever was quick hears what that costs', async () => {
-    await open();
-    const quick = place('me', 1, { source_kind: 'speed', task_value: '5.00' });
-    vi.spyOn(vm.api, 'createQueueCycleMembership').mockResolvedValue(quick);
+  test.each<[string, string, Partial<HallQueueMembership>, string]>([
+    ['was quick', '20:15', { source_kind: 'speed' }, '普通排麦成功，手速置顶需完成任务 5.0'],
+    ['came late', '20:45', {}, '补排成功，需完成 5.00'],
+  ])('whoever %s hears what that costs', async (_who, clock, how, text) => {
+    await open({}, { ...contextOf(null, binding(round())), server_time: at(clock) });
+    const answer = place('me', 1, { task_value: '5.00', ...how });
+    vi.spyOn(vm.api, 'createQueueCycleMembership').mockResolvedValue(answer);
     await vm.signUp.join('normal');
-    expect(told).toEqual(['普通排麦成功，手速置顶需完成任务 5.0']);
+    expect(told).toEqual([text]);
   });
 
   test('after a refusal the list is read before the reason shows', async () => {

@@ -1,0 +1,16 @@
+import { HallApiError } from './api/HallApiError';
+import { HallErrorCode } from './records/common';
+
+const PATIENCE_MS = 15_000;
+
+/**
+ * A line that swallows what is sent doesn't say so, and a browser waits for its answer for ever. After a while there is
+ * none: the result rejects as any request without an answer does. For short requests that may be sent again.
+ */
+export function answeredInTime<Answer>(sent: Promise<Answer>): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const giveUp = () => reject(new HallApiError(0, HallErrorCode.requestFailed, ''));
+    const timer = setTimeout(giveUp, PATIENCE_MS);
+    void sent.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
