@@ -226,6 +226,26 @@ test('a bubble is seen by the other side, on its owner’s messages only, until 
   await expect.poll(() => sent(corvale, RESOLVE).length).toBeGreaterThan(before);
 });
 
+test('a chat opens at its end again, however much room the bubbles of its messages take', async ({ corvale }) => {
+  for (let count = 0; count < 24; count++) {
+    corvale.control!.sendMessage(uidOf('顾北'), uidOf('知夏'), 1, `第 ${count} 条`);
+  }
+  await wear(corvale, '顾北', 'letter');
+  const page = await corvale.open('知夏');
+  const list = page.locator('.zr-conversation-messages');
+  const below = () => list.evaluate((one) => one.scrollHeight - one.clientHeight - one.scrollTop);
+  await chat(page, '顾北');
+  await expect(art(page, '第 23 条')).toHaveCount(1);
+  await list.evaluate((one) => one.scrollTo(0, one.scrollHeight));
+  await expect(art(page, '第 23 条')).toBeInViewport();
+  await expect.poll(below).toBeLessThan(1);
+  await chat(page, '新人茶话会');
+  await expect(message(page, '欢迎新朋友').last()).toBeVisible();
+  await chat(page, '顾北');
+  await expect(art(page, '第 23 条')).toBeInViewport();
+  expect(await below()).toBeLessThan(1);
+});
+
 test('a file that isn’t the one that was promised is never shown', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const answers = ['byte', 'type', 'redirect'];

@@ -43,7 +43,7 @@ const geometries = {
   wave: { border: [20, 50, 44, 20], padding: [21, 50, 21, 16], size: [120, 66], text: '#35206f' },
   mint: {
     border: [20, 60, 46, 24],
-    padding: [12, 16, 14, 16],
+    padding: [12, 16, 30, 16],
     size: [96, 70],
     text: '#0b4a3b',
     ornament: ['top_left', 32, 32, -12, -20],
@@ -68,7 +68,7 @@ const geometries = {
     direction: 'separate',
   },
   night: { border: [24, 86, 46, 40], padding: [12, 16, 38, 16], size: [140, 73], text: '#fff6d6' },
-  mist: { border: [20, 70, 40, 24], padding: [12, 16, 12, 16], size: [110, 62], text: '#2b3145' },
+  mist: { border: [20, 70, 40, 24], padding: [12, 16, 29, 16], size: [110, 66], text: '#2b3145' },
   bow: {
     border: [24, 24, 24, 24],
     padding: [14, 18, 14, 18],
@@ -80,13 +80,13 @@ const geometries = {
   pine: { border: [20, 90, 50, 40], padding: [12, 16, 46, 16], size: [140, 82], text: '#2c3f16' },
   plane: {
     border: [20, 80, 40, 50],
-    padding: [12, 16, 14, 16],
+    padding: [12, 16, 26, 16],
     size: [140, 62],
     text: '#123e63',
     ornament: ['top_right', 44, 34, -10, -22],
     outset: [22, 10, 0, 0],
   },
-  tape: { border: [20, 70, 40, 24], padding: [12, 16, 22, 16], size: [120, 70], text: '#f7efdf' },
+  tape: { border: [20, 70, 40, 24], padding: [12, 16, 29, 16], size: [120, 70], text: '#f7efdf' },
 } satisfies Record<string, Geometry>;
 
 export type BubbleName = keyof typeof geometries;

@@ -10,6 +10,7 @@ import { MessageContentTypeConst, MessageReasonCode } from '../Service/Const';
 import {
   type DecorationAppearance,
   hasDecorationAppearanceProvider,
+  knownMessageAppearance,
   type StopAppearance,
   subscribeMessageAppearance,
 } from '../Service/DecorationAppearance';
@@ -56,7 +57,9 @@ const nothing = () => {};
 
 /** What most rows have in common: avatar, sender, bubble, selection and the marks of a failed send. */
 export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
-  override state: MessageBaseState = { appearance: null };
+  override state: MessageBaseState = { appearance: this.knownAppearance() };
+  /** The latest that was heard. The state follows with the next drawing. */
+  private appearance = this.state.appearance;
   private readonly root = createRef<HTMLDivElement>();
   private stopSender = nothing;
   private stopViewport?: () => void;
@@ -142,6 +145,11 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
 
   getAppearanceSignature(): string {
     return appearanceSignature(this.props.message, this.props.hiddeBubble);
+  }
+
+  private knownAppearance(): DecorationAppearance | null {
+    const proof = appearanceProof(this.props.message, this.props.hiddeBubble);
+    return proof ? knownMessageAppearance(proof) : null;
   }
 
   bindAppearance(): void {
@@ -242,7 +250,8 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
   }
 
   private readonly onAppearance = (appearance: DecorationAppearance | null) => {
-    if (appearance !== this.state.appearance) this.setState({ appearance });
+    if (appearance !== this.appearance) this.setState({ appearance });
+    this.appearance = appearance;
     // Every new provider is announced here. Before there is one, nothing needs to know what is visible.
     if (this.stopViewport || !this.root.current || !hasDecorationAppearanceProvider()) return;
     this.stopViewport = observeMessageAppearanceViewport(this.root.current, (visible) => {

@@ -31,6 +31,8 @@ export interface DecorationAppearanceProvider {
     visible: boolean,
   ): StopAppearance;
   subscribeAccountBackground(listener: AppearanceListener): () => void;
+  /** What a subscription would hear at once. */
+  knownMessageAppearance?(proof: MessageAppearanceProof): DecorationAppearance | null;
 }
 
 function answerNothing(listener: AppearanceListener): StopAppearance {
@@ -135,6 +137,11 @@ export function registerDecorationAppearanceProvider(provider: DecorationAppeara
 /** True once a feature answers for decorations: until then no row needs to be watched for them. */
 export function hasDecorationAppearanceProvider(): boolean {
   return current !== plain;
+}
+
+/** For the first drawing of a message: a skin that came right after it would give the bubble another size. */
+export function knownMessageAppearance(proof: MessageAppearanceProof): DecorationAppearance | null {
+  return drawable(current.knownMessageAppearance?.(proof) ?? null);
 }
 
 export function subscribeMessageAppearance(

@@ -143,6 +143,12 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     return inert();
   }
 
+  knownMessageAppearance(proof: MessageAppearanceProof): DecorationAppearance | null {
+    this.followAccount();
+    const key = appearanceSlotKey(proof);
+    return (this.slots.get(key) ?? this.kept.get(key))?.value ?? null;
+  }
+
   subscribeAccountBackground(listener: AppearanceListener): StopAppearance {
     return this.subscribe(BACKGROUND, undefined, listener, true);
   }

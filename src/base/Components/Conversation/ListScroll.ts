@@ -20,7 +20,7 @@ export interface Beyond {
 /** Moves the message list, and holds it where the reader is while its rows change. */
 export class ListScroll {
   isAtEnd = true;
-  /** At the last scroll event. */
+  /** At the last scroll event, or when the list was last put at its end. */
   private seen = { rows: 0, top: 0, height: 0 };
   /** Of the running animation: its next frame, where and when it began, and where it is. */
   private frame = 0;
@@ -52,8 +52,14 @@ export class ListScroll {
   /** Lists end at whole pixels of the screen, so rows that come above would shift the others by a part of one. */
   private fillPixel(height: number): void {
     if (!this.isAtEnd) return;
-    const pixels = height * devicePixelRatio;
-    this.rows.style.marginTop = `${(Math.ceil(pixels) - pixels) / devicePixelRatio}px`;
+    const scale = Number.isInteger(devicePixelRatio) ? 1 : devicePixelRatio;
+    const pixels = height * scale;
+    this.rows.style.marginTop = `${(Math.ceil(pixels) - pixels) / scale}px`;
+  }
+
+  private note(): void {
+    const { scrollTop: top, scrollHeight: height } = this.list;
+    this.seen = { rows: this.rows.childElementCount, top, height };
   }
 
   /** How far the list goes on. To be called on each scroll event. */
@@ -63,7 +69,7 @@ export class ListScroll {
     const hasGrown = this.rows.childElementCount === rows && this.list.scrollHeight > height;
     if (hasGrown && this.list.scrollTop >= top) this.keepEnd();
     const { scrollTop, scrollHeight, clientHeight } = this.list;
-    this.seen = { rows: this.rows.childElementCount, top: scrollTop, height: scrollHeight };
+    this.note();
     // On its way to the end it counts as there, or a quick run of messages would leave it behind.
     const below = this.frame ? 0 : scrollHeight - clientHeight - scrollTop;
     this.isAtEnd = below < 2;
@@ -84,6 +90,7 @@ export class ListScroll {
     if (!animated || document.hidden || reducedMotion.matches) {
       this.stop();
       this.list.scrollTop = this.list.scrollHeight;
+      this.note();
       return;
     }
     this.start = performance.now() - HEAD_START_MS;
