@@ -226,7 +226,9 @@ test('a bubble is seen by the other side, on its owner’s messages only, until 
   await expect.poll(() => sent(corvale, RESOLVE).length).toBeGreaterThan(before);
 });
 
-test('a chat opens at its end again, however much room the bubbles of its messages take', async ({ corvale }) => {
+test('a chat opens at its end again, however much room the bubbles of its messages take', async ({
+  corvale,
+}) => {
   for (let count = 0; count < 24; count++) {
     corvale.control!.sendMessage(uidOf('顾北'), uidOf('知夏'), 1, `第 ${count} 条`);
   }
@@ -235,7 +237,8 @@ test('a chat opens at its end again, however much room the bubbles of its messag
   const list = page.locator('.zr-conversation-messages');
   const below = () => list.evaluate((one) => one.scrollHeight - one.clientHeight - one.scrollTop);
   await chat(page, '顾北');
-  await expect(art(page, '第 23 条')).toHaveCount(1);
+  // Only what is in sight is asked about.
+  await expect(message(page, '第 23 条')).toHaveCount(1);
   await list.evaluate((one) => one.scrollTo(0, one.scrollHeight));
   await expect(art(page, '第 23 条')).toBeInViewport();
   await expect.poll(below).toBeLessThan(1);
