@@ -19,6 +19,22 @@ const BACKLOG_LIMIT_BYTES = 32 * 1024 * 1024;
 const SMALL_BACKLOG_BYTES = 512 * 1024;
 const MOST_CONNECTIONS = 20;
 
+const LONGEST_GREETING_BYTES = 16 * 1024;
+
+/** Frames wait in memory until they are whole: whoever hasn't said who they are yet begins no long one. */
+export function limitGreeting(
+  socket: WebSocket,
+  { socket: stream }: IncomingMessage,
+  isKnown: () => boolean,
+): void {
+  const before = stream.bytesRead;
+  const check = () => {
+    if (isKnown()) stream.off('data', check);
+    else if (stream.bytesRead - before > LONGEST_GREETING_BYTES) socket.terminate();
+  };
+  stream.on('data', check);
+}
+
 export interface Connection {
   socket: WebSocket;
   /** "" until the first frame has been accepted. */
@@ -41,7 +57,7 @@ export class Sockets {
   private readonly all = new Set<Connection>();
   private readonly users = new Map<string, Set<Connection>>();
   private readonly paths = new Map<string, (socket: WebSocket, request: IncomingMessage) => void>([
-    [SOCKET_PATH, (socket) => this.open(socket)],
+    [SOCKET_PATH, (socket, request) => this.open(socket, request)],
   ]);
   private outbox: [Connection, string][] = [];
   private readonly sweep: NodeJS.Timeout;
@@ -153,9 +169,10 @@ export class Sockets {
     this.server.close();
   }
 
-  private open(socket: WebSocket): void {
+  private open(socket: WebSocket, request: IncomingMessage): void {
     const connection: Connection = { socket, uid: '', session: '', heard: Date.now() };
     this.all.add(connection);
+    limitGreeting(socket, request, () => !!connection.uid);
     const late = setTimeout(() => connection.uid || socket.terminate(), CONNECT_LIMIT_MS).unref();
     socket.on('message', (data, isBinary) => {
       connection.heard = Date.now();

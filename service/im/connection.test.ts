@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { WebSocket } from 'ws';
 import { ContentType, MAX_FRAME_BYTES, type Payload, Reason } from '../../src/im/wire.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
@@ -146,6 +148,16 @@ describe('refused', () => {
     const thief = new Peer(service.address, 'u_1002', a.token);
     expect((await thief.connect()).reason).toBe(Reason.authFail);
     expect(await thief.closed()).toBeGreaterThan(0);
+  });
+
+  it('long frames of whoever hasn’t said who they are', async () => {
+    for (const path of ['ws', 'rtc']) {
+      const socket = new WebSocket(`${service.address.replace('http', 'ws')}/${path}`);
+      await once(socket, 'open');
+      // It never ends, so nobody could read it.
+      socket.send('x'.repeat(20_000), { fin: false });
+      expect((await once(socket, 'close'))[0]).toBe(1006);
+    }
   });
 
   it('frames that are broken or too large, without harm to others', async () => {

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
 import type { WebSocket } from 'ws';
 import { Line } from '../../src/rtc/conference/Line.ts';
 import type { TrackKind } from '../../src/rtc/conference/port.ts';
@@ -12,6 +13,7 @@ import {
   type StreamRecord,
 } from '../../src/rtc/conference/wire.ts';
 import { isTooDeep } from '../im/payloads.ts';
+import { limitGreeting } from '../im/Sockets.ts';
 import type { Service } from '../Service.ts';
 
 const TICKET_MS = 60_000;
@@ -102,8 +104,9 @@ export class Conferences {
     for (const guest of [...this.keys.values()]) if (isOut(guest)) this.remove(guest);
   }
 
-  accept(socket: WebSocket): void {
+  accept(socket: WebSocket, request: IncomingMessage): void {
     let guest: Guest | undefined;
+    limitGreeting(socket, request, () => !!guest);
     const late = setTimeout(() => guest || socket.terminate(), HELLO_MS).unref();
     socket.on('message', (data: Buffer) => {
       if (data.length > LARGEST_FRAME_BYTES) return socket.close(1009);

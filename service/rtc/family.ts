@@ -22,7 +22,7 @@ export const rtc: Family = {
     'rtc.alive': noteAlive,
     'rtc.forget': ({ store }, id) => callRows(store).rooms.delete(id),
   },
-  sockets: { [CONFERENCE_PATH]: (service, socket) => conferencesOf(service).accept(socket) },
+  sockets: { [CONFERENCE_PATH]: (service, ...connection) => conferencesOf(service).accept(...connection) },
 };
 
 /** One call that was answered and one that wasn't. */
