@@ -157,6 +157,19 @@ it.each([
   await expect(store.createStatistic(fields, '2')).rejects.toMatchObject({ status });
 });
 
+it('doesn’t wait for ever behind an answer that a broken line has swallowed', async () => {
+  const silence = () => new Promise<never>(() => {});
+  repository.getSettings.mockImplementationOnce(silence);
+  repository.updateQueue = answer({ ...settingsOf('11', true), updated_at: '' });
+  repository.updateQueue.mockImplementationOnce(silence);
+  const reading = store.reloadSettings().catch(() => 'given up');
+  const lost = store.updateQueue({ other: {} }).catch(() => 'given up');
+  const next = store.updateQueue({ publish_insert: { fight_enabled: true } });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([await reading, (await next).queue.version]).toEqual(['given up', '11']);
+  await lost;
+});
+
 it('drops everything when the group is lost', async () => {
   repository.updateQueue = refuse(403, 'HALL_NOT_MEMBER');
   repository.getSettings = refuse(403, 'HALL_NOT_MEMBER');

@@ -1,3 +1,4 @@
+import { answeredInTime } from '../answeredInTime';
 import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError, isHallAccessLost, settleHallRequest } from '../api/HallApiError';
 import { HallErrorCode, type Version } from '../records/common';
@@ -126,6 +127,12 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     top_card: new KnownVersions(),
     report: new KnownVersions(),
     public: new KnownVersions(),
+  };
+  /** Others wait for each of these, as for each write, so none may take for ever. */
+  private readonly ask = {
+    settings: () => answeredInTime(this.repository.getSettings(this.groupNo)),
+    publicSetting: () => answeredInTime(this.repository.getPublicSetting(this.groupNo)),
+    options: () => answeredInTime(this.repository.getOptions(this.groupNo)),
   };
   private fullReload?: Promise<void>;
   private settingsRead?: Promise<HallGroupSettings>;
@@ -316,7 +323,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   // Reading
 
   private async readAll(): Promise<void> {
-    const { epoch, groupNo, repository } = this;
+    const { epoch } = this;
     const settingsTurn = this.nextTurn('settings');
     const publicTurn = this.nextTurn('publicSetting');
     const optionsTurn = this.nextTurn('options');
@@ -330,9 +337,9 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     });
     try {
       const [settings, publicSetting, options] = await Promise.all([
-        settleHallRequest(repository.getSettings(groupNo)),
-        settleHallRequest(repository.getPublicSetting(groupNo)),
-        settleHallRequest(repository.getOptions(groupNo)),
+        settleHallRequest(this.ask.settings()),
+        settleHallRequest(this.ask.publicSetting()),
+        settleHallRequest(this.ask.options()),
       ]);
       if (epoch !== this.epoch) return;
       const failures = [settings, publicSetting, options].flatMap((read) => (read.ok ? [] : [read.error]));
@@ -361,7 +368,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     const turn = this.nextTurn('settings');
     this.publish({ settingsLoading: true, error: null, errorScope: null });
     try {
-      const answer = await this.repository.getSettings(this.groupNo);
+      const answer = await this.ask.settings();
       if (epoch !== this.epoch) return answer;
       const settings = this.newer('settings', answer, turn);
       this.show({ settings });
@@ -379,7 +386,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     const turn = this.nextTurn('publicSetting');
     this.publish({ publicLoading: true, error: null, errorScope: null });
     try {
-      const answer = await this.repository.getPublicSetting(this.groupNo);
+      const answer = await this.ask.publicSetting();
       if (epoch !== this.epoch) return answer;
       const publicSetting = this.newer('publicSetting', answer, turn);
       this.show({ publicSetting });
@@ -396,7 +403,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     const turn = this.nextTurn('options');
     this.publish({ optionsLoading: true });
     try {
-      const answer = await this.repository.getOptions(this.groupNo);
+      const answer = await this.ask.options();
       if (epoch === this.epoch) this.show({ options: this.newer('options', answer, turn) });
     } finally {
       this.publish({ optionsLoading: false });
@@ -600,7 +607,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     for (let tries = 1; ; tries += 1) {
       const now = this.heldPart(part);
       try {
-        const answer = await send(judge(now) === 'conflict' ? seen : now.version, now);
+        const answer = await answeredInTime(send(judge(now) === 'conflict' ? seen : now.version, now));
         const version = take(answer);
         if (changes) this.known[part].noteOwn(version, changes);
         return answer;
