@@ -48,6 +48,26 @@ test('a picture reaches the other as it was, and both still have it after a relo
   }
 });
 
+test('pictures that a broken line kept away come with the next one', async ({ corvale }) => {
+  const page = await corvale.open('白榆');
+  let isBroken = true;
+  await page.route(/filename=image|file-types/, (route) => (isBroken ? route.abort() : route.fallback()));
+  const [me, friend] = [uidOf('知夏'), uidOf('白榆')];
+  const own = await corvale.open('知夏');
+  await openChat(own, '白榆');
+  await sendPicture(own);
+  await openChat(page, '知夏');
+  await expect(page.getByTitle('图片加载失败，点击重试')).toBeVisible();
+  corvale.control!.sendMessage(me, friend, 1, { type: 8, name: '合同.pdf', size: 10, url: 'file/none.pdf' });
+  const sign = page.locator('.zr-message-file-type');
+  const width = () => sign.evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth);
+  await expect.poll(width).toBe(0);
+  isBroken = false;
+  corvale.control!.dropConnections();
+  await expect.poll(width).toBeGreaterThan(0);
+  await expect(pictures(page).locator('img')).toBeVisible();
+});
+
 test('what is deleted before it has left is never sent', async ({ corvale }) => {
   const control = corvale.control!;
   const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open('白榆')]);

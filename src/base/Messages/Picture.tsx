@@ -1,5 +1,6 @@
 import { type MouseEvent, type SyntheticEvent, useEffect, useState } from 'react';
 import { Icon } from '../Components/Look/Icon';
+import { onConnected } from '../Service/onConnected';
 import type { Size } from './mediaSize';
 import './picture.css';
 
@@ -14,14 +15,14 @@ const showThrough = ({ currentTarget }: SyntheticEvent<HTMLElement>) => {
   currentTarget.style.background = 'none';
 };
 
-/** A picture whose place is known before it arrives, and stays when it doesn't: a click or a new network asks for it again. */
+/**
+ * A picture whose place is known before it arrives, and stays when it doesn't: a click or a new connection asks for
+ * it again.
+ */
 export function Picture({ src, size, alt = '' }: PictureProps) {
   const [failed, setFailed] = useState('');
   useEffect(() => {
-    if (!failed) return;
-    const loadAgain = () => setFailed('');
-    window.addEventListener('online', loadAgain);
-    return () => window.removeEventListener('online', loadAgain);
+    if (failed) return onConnected(() => setFailed(''));
   }, [failed]);
   if (failed === src) {
     const loadAgain = (event: MouseEvent) => {

@@ -1,5 +1,4 @@
 import { im } from '../../im';
-import { ConnectStatus } from '../../im/api';
 import type { CMDContent } from '../../im/contents/CMDContent';
 import { ChannelTypeGroup } from '../../im/wire';
 
@@ -44,12 +43,4 @@ export function onGroupCommand(groupNo: string, listener: (cmd: string, param: u
   };
   im.chatManager.addCMDListener(heard);
   return () => im.chatManager.removeCMDListener(heard);
-}
-
-export function onConnected(listener: () => void): () => void {
-  const heard = (status: ConnectStatus) => {
-    if (status === ConnectStatus.Connected) listener();
-  };
-  im.connectManager.addConnectStatusListener(heard);
-  return () => im.connectManager.removeConnectStatusListener(heard);
 }

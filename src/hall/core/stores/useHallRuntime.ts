@@ -1,5 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react';
-import { isHallRuntimeOrSettingsCommand, onConnected, onGroupCommand } from '../commands';
+import { onConnected } from '../../../base/Service/onConnected';
+import { isHallRuntimeOrSettingsCommand, onGroupCommand } from '../commands';
 import {
   getHallCycleRuntimeContextStore,
   type HallCycleRuntimeContextState,

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
+import { onConnected } from '../../../base/Service/onConnected';
 import { ZRApp } from '../../../base/Service/ZRApp';
-import { commandParam, onConnected, onGroupCommand } from '../commands';
+import { commandParam, onGroupCommand } from '../commands';
 import type { Version } from '../records/common';
 import { compareDigitVersions, maxDigitVersion, parseDigitVersion } from '../versions';
 import { getHallSettingsStore, type HallSettingsState, type HallSettingsStore } from './HallSettingsStore';

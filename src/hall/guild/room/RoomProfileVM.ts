@@ -1,12 +1,12 @@
 import { toast } from '../../../base/Components/Look/toast';
 import { ChannelField } from '../../../base/Service/DataSource/DataSource';
+import { onConnected } from '../../../base/Service/onConnected';
 import { ProviderListener } from '../../../base/Service/Provider';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { hallErrorText } from '../../core/api/HallApiError';
-import { onConnected } from '../../core/commands';
 import type { RoomProfile, RoomProfileChanges, RoomProfileOptions } from '../../core/records/guild';
 import { loadHallRoomProfile, putHallRoomProfile, subscribeHallRoomProfile } from '../../core/roomProfiles';
 import { stopAll, whileVisible } from '../../core/stores/live';
