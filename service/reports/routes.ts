@@ -1,5 +1,11 @@
 import type { CursorPage } from '../../src/hall/core/records/common.ts';
-import type { BatchReport, LegacyReport, ReportFeedItem } from '../../src/hall/core/records/reports.ts';
+import type {
+  BatchReport,
+  LegacyReport,
+  LegacyReportQuery,
+  ReportFeedItem,
+  ReportFeedQuery,
+} from '../../src/hall/core/records/reports.ts';
 import { denied, hallMember, missing } from '../hall/access.ts';
 import { nameIn, roundAt } from '../hall/lookups.ts';
 import { iso } from '../hall/rounds.ts';
@@ -33,7 +39,7 @@ export const reportRoutes: Routes = (api, service) => {
 
   api.get<WithNo>('/hall/groups/:no/report-submissions', async ({ uid, params: { no }, query }) => {
     hallMember(store, uid, no);
-    const fields = new Fields(query);
+    const fields = new Fields<ReportFeedQuery>(query);
     const now = clock.now();
     const all = allSeen(uid, no);
     const type = fields.text('statistic_type_id', '');
@@ -126,7 +132,7 @@ export const reportRoutes: Routes = (api, service) => {
 
   api.get<WithNo>('/hall/groups/:no/reports', async ({ uid, params: { no }, query }) => {
     hallMember(store, uid, no);
-    const fields = new Fields(query);
+    const fields = new Fields<LegacyReportQuery>(query);
     const now = clock.now();
     const all = fields.text('scope', 'mine') === 'all';
     if (all && !allSeen(uid, no)) throw denied();
@@ -164,7 +170,10 @@ export const reportRoutes: Routes = (api, service) => {
 };
 
 /** The newest first. A cursor names the last row that was seen, so that newer ones don't move the next page. */
-function pageOf<Item>(found: Listed<Item>[], fields: Fields): CursorPage<Item> {
+function pageOf<Item>(
+  found: Listed<Item>[],
+  fields: Fields<{ limit?: number; cursor?: string }>,
+): CursorPage<Item> {
   const limit = Math.min(Math.max(1, fields.int('limit', 20)), MOST_ROWS);
   const [at, id = ''] = fields.text('cursor', '').split('_at_');
   const order = (a: Pick<Listed<Item>, 'at' | 'id'>, b: Pick<Listed<Item>, 'at' | 'id'>) =>

@@ -9,7 +9,9 @@ import type {
   HallGearSchedule,
   LegacyReport,
   LegacyReportChange,
+  LegacyReportQuery,
   ReportFeedItem,
+  ReportFeedQuery,
   ReportRevocation,
   ReportSubmission,
   ReportSubmissionRequest,
@@ -48,18 +50,12 @@ export class HallReportRequests extends HallSettingsRequests {
       end_at: filter.endAt,
       cursor: filter.cursor,
       limit: filter.limit,
-    });
+    } satisfies LegacyReportQuery);
   }
 
   getReportSubmissionFeed(
     groupNo: string,
-    filter: {
-      cursor?: string;
-      limit?: number;
-      statistic_type_id?: string;
-      legacy_report_type?: string;
-      keyword?: string;
-    } = {},
+    filter: ReportFeedQuery = {},
   ): Promise<CursorPage<ReportFeedItem>> {
     return this.get(`${hallGroupPath(groupNo)}/report-submissions`, {
       cursor: filter.cursor,
@@ -67,7 +63,7 @@ export class HallReportRequests extends HallSettingsRequests {
       statistic_type_id: filter.statistic_type_id || undefined,
       legacy_report_type: filter.legacy_report_type || undefined,
       keyword: filter.keyword?.trim() || undefined,
-    });
+    } satisfies ReportFeedQuery);
   }
 
   createReportSubmission(

@@ -71,6 +71,26 @@ export interface LegacyReportChange {
   report_count?: number;
 }
 
+export interface LegacyReportQuery {
+  scope: string;
+  target_uid?: string;
+  status?: string;
+  report_type?: string;
+  gear_id?: string;
+  start_at?: Instant;
+  end_at?: Instant;
+  cursor?: string;
+  limit?: number;
+}
+
+export interface ReportFeedQuery {
+  cursor?: string;
+  limit?: number;
+  statistic_type_id?: string;
+  legacy_report_type?: string;
+  keyword?: string;
+}
+
 /** One entry of the common list: `submission` or `legacy`, as `source` says. */
 export interface ReportFeedItem {
   record_id: string;
