@@ -63,6 +63,8 @@ interface Slot {
   source?: [DecorationRelease, DecorationSlot];
   poster?: DecorationAssetHandle;
   atlas?: DecorationAssetHandle;
+  /** Files of what is on show still, while those of another appearance are on their way. */
+  former?: (DecorationAssetHandle | undefined)[];
   /** The work on its files, while there is some. */
   files?: Run;
 }
@@ -217,7 +219,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
 
   /** A skin gives its bubble another size, so a chat that opens again without it would move. */
   private keep(slot: Slot): void {
-    if (!slot.value?.layout) {
+    if (!slot.value?.layout || slot.former) {
       this.clear(slot);
       return;
     }
@@ -346,6 +348,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
 
   private letGo(slot: Slot): void {
     slot.files?.controller.abort();
+    dropFormer(slot);
     slot.poster?.release();
     slot.atlas?.release();
     slot.poster = undefined;
@@ -456,11 +459,12 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     }
   }
 
-  /** The same reference as before keeps what is on show. */
+  /** The same reference as before keeps what is on show, another one until its files are there. */
   private accept(slot: Slot, ref: DecorationAppearanceRef | null, deadline: number, startedAt: number): void {
     const now = Date.now();
     const isSame = ref && slot.ref && appearanceVersionKey(ref) === appearanceVersionKey(slot.ref);
-    if (!isSame || deadline <= now) this.clear(slot);
+    if (!ref || deadline <= now) this.clear(slot);
+    else if (!isSame) this.startChange(slot);
     if (deadline <= now) {
       slot.resolveAt = now + RETRY_MS;
     } else if (ref && !canWear(ref, !!slot.proof)) {
@@ -473,6 +477,17 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
       const ahead = Math.min(10_000, (deadline - startedAt) / 5);
       slot.resolveAt = Math.max(now + 1000, deadline - ahead);
     }
+  }
+
+  private startChange(slot: Slot): void {
+    slot.files?.controller.abort();
+    // Of two changes in a row, what is on show came before the first.
+    const { former, poster, atlas } = slot;
+    if (slot.value && !former) slot.former = [poster, atlas];
+    else for (const file of [poster, atlas]) file?.release();
+    slot.poster = undefined;
+    slot.atlas = undefined;
+    slot.assetRetryAt = 0;
   }
 
   /** What is on show outlives a failure that may pass, as long as its answer holds. */
@@ -493,7 +508,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     const { ref, proof } = slot;
     const { renderBubble, renderSprite } = this.options;
     const isSprite = proof && ref?.renderer === 'sprite_animation' && renderSprite;
-    const isComplete = slot.value && (!isSprite || slot.atlas || slot.value.layout);
+    const isComplete = slot.value && !slot.former && (!isSprite || slot.atlas || slot.value.layout);
     if (isComplete) slot.assetRetryAt = 0;
     const isEarly = slot.assetRetryAt > Date.now();
     const isRunning = slot.files?.isCurrent();
@@ -529,7 +544,8 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
       // The text takes the colours of the skin, so it can't be read before that is drawn.
       const skin = isSkin && (await renderBubble(release, url, playbackKey, signal));
       if (!run.isCurrent()) return;
-      if (!slot.value) this.publish(slot, { url, version, ...skin });
+      if (!slot.value || slot.former) this.publish(slot, { url, version, ...skin });
+      dropFormer(slot);
       if (isSprite && !skin && !slot.atlas) {
         const atlas = await hold('atlas', [release, 'atlas']);
         if (atlas) this.publish(slot, { url, version, render: isSprite(release, atlas, url, playbackKey) });
@@ -545,6 +561,9 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
   }
 
   private retryFiles(slot: Slot, retryAt?: number): void {
+    // Nobody wears that any more.
+    if (slot.former) this.publish(slot, null);
+    dropFormer(slot);
     const now = Date.now();
     slot.assetRetryAt = retryAt === undefined ? now + RETRY_MS : Math.max(now + 1000, retryAt);
   }
@@ -607,6 +626,11 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
 /** For what is seen again, or may have changed: it goes on until the service has had time to tell. */
 function showOn(slot: Slot): void {
   if (slot.deadline) slot.deadline = Math.max(slot.deadline, Date.now() + UNCONFIRMED_MS);
+}
+
+function dropFormer(slot: Slot): void {
+  for (const file of slot.former ?? []) file?.release();
+  slot.former = undefined;
 }
 
 const inert = (): StopAppearance => Object.assign(() => {}, { setActive: () => {} });

@@ -127,6 +127,19 @@ describe('the appearance service', () => {
     expect([last(), released]).toEqual([null, 1]);
   });
 
+  it('goes from one bubble to the next without a plain one between, unless that can’t be drawn', async () => {
+    const { values, last } = watch();
+    await pass();
+    release = spriteBubbleRelease();
+    await pass(55_000);
+    expect(values).toMatchObject([null, { url: 'blob:primary' }, { url: 'blob:primary' }]);
+    expect([values[1]!.version === values[2]!.version, released]).toEqual([false, 1]);
+    release = bubbleRelease();
+    canDraw = false;
+    await pass(55_000);
+    expect(last()).toBeNull();
+  });
+
   it('leaves a bubble plain until its skin can be drawn', async () => {
     canDraw = false;
     const { last } = watch();
