@@ -1,7 +1,8 @@
 import { afterAll } from 'vitest';
 
-// React draws in steps of its own. What a test's last act set off must end while there still is a document.
+// React draws in steps of its own, and the page looks after a lost focus 60 ms later. What a test's last act set off
+// must end while there still is a document.
 afterAll(async () => {
   if (typeof document === 'undefined') return;
-  for (let step = 0; step < 5; step++) await new Promise((resolve) => setTimeout(resolve, 10));
+  for (let step = 0; step < 10; step++) await new Promise((resolve) => setTimeout(resolve, 10));
 });
