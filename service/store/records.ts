@@ -1,4 +1,5 @@
 import type { VisitorRecord } from '../../src/im/records.ts';
+import type { ChatSettings } from '../../src/im/requests.ts';
 import type { Payload } from '../../src/im/wire.ts';
 
 /** Rows as they are kept. Optional fields are absent until they first get a value; empty is "" or 0, never undefined. */
@@ -149,7 +150,7 @@ export interface Extra {
 }
 
 /** One user's side of a chat: how far it is read, what is hidden, the user's switches and draft. */
-export interface Side {
+export interface Side extends ChatSettings {
   uid: string;
   channel: string;
   /** Up to here the client has told how many messages are unread, and `unread` is what it said. */
@@ -160,12 +161,6 @@ export interface Side {
   /** The conversation was deleted here and comes back with a newer message. */
   closed_seq?: number;
   deleted?: number[];
-  mute?: number;
-  top?: number;
-  save?: number;
-  receipt?: number;
-  chat_pwd_on?: number;
-  remark?: string;
   browse_to?: number;
   keep_message_seq?: number;
   keep_offset_y?: number;
