@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { ChannelTypePerson } from '../../src/im/wire.ts';
 import { callTime } from '../../src/rtc/callTime.ts';
 import {
+  ANSWERED_ELSEWHERE_CODE,
   type CallResultPayload,
   ParticipantStatus,
   type RefuseReason,
@@ -104,7 +105,7 @@ export function enter(service: Service, room: CallRoom, uid: string): CallRoom {
   if (statusOf(room, uid) === out) throw new Refusal('你已离开该通话');
   // Asked again by the same page, it's only the answer that got lost.
   if (statusOf(room, uid) === inside && conferencesOf(service).pagesOf(room.id, uid) > 1) {
-    throw new Refusal('通话已在其他设备接听', 409);
+    throw new Refusal('通话已在其他设备接听', 409, { code: ANSWERED_ELSEWHERE_CODE });
   }
   const next = setStatus(service, room, uid, inside);
   // A callee that still rings would take the caller's coming for an answer of its own.

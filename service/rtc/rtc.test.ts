@@ -6,7 +6,7 @@ import { WebSocket } from 'ws';
 import type { CommandPayload } from '../../src/im/wire.ts';
 import { Signalling } from '../../src/rtc/conference/Signalling.ts';
 import { CLOSED_UNKNOWN, type ClientFrame, type ServerFrame } from '../../src/rtc/conference/wire.ts';
-import { RoomCommand, type RTCRoomRecord } from '../../src/rtc/wire.ts';
+import { ANSWERED_ELSEWHERE_CODE, RoomCommand, type RTCRoomRecord } from '../../src/rtc/wire.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
@@ -257,7 +257,10 @@ test('of two windows that answer in the same second only the first is in', async
   // The answer to the first may have got lost.
   expect((await step(b, room, 'joined')).status).toBe(200);
   const second = await meet(b, room);
-  expect((await step(b, room, 'joined')).status).toBe(409);
+  expect(await step(b, room, 'joined')).toMatchObject({
+    status: 409,
+    body: { code: ANSWERED_ELSEWHERE_CODE },
+  });
   second.signalling.close();
   first.signalling.close();
   caller.signalling.close();

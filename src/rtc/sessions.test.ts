@@ -7,6 +7,7 @@ import { FakeConference, FakeMediaStream, remoteStream } from './fakeConference'
 import { P2PCallSession, P2PCallStatus } from './p2p/session';
 import type { RTCApiClient } from './RTCApiClient';
 import { RTCRoomSession, RTCRoomStatus } from './room/session';
+import { ANSWERED_ELSEWHERE_CODE } from './wire';
 
 const record = {
   room_id: 'room-1',
@@ -160,14 +161,18 @@ describe('a room', () => {
     ]);
   });
 
-  it('is connected although the answer to its report got lost', async () => {
-    refusals.set('joined', { msg: '未知错误' });
+  it.each([
+    ['no answer', {}],
+    ['a conflict of another kind', { status: 409, error: { response: { data: { msg: '请稍后重试' } } } }],
+  ])('is connected when its report got %s, but the service knows that it is in', async (_, failure) => {
+    refusals.set('joined', { msg: '未知错误', ...failure });
     room.participants = [{ uid: 'me', status: 1 }];
     await connect();
   });
 
   it('leaves without a hang-up when another window has answered first', async () => {
-    refusals.set('joined', { status: 409, msg: '未知错误' });
+    const response = { data: { code: ANSWERED_ELSEWHERE_CODE } };
+    refusals.set('joined', { status: 409, msg: '未知错误', error: { response } });
     session.prepareIncoming(record);
     await expect(session.acceptIncoming()).rejects.toThrow('通话已在其他设备接听');
     await settle();

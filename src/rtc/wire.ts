@@ -58,6 +58,9 @@ export interface RTCRoomRequest extends ChatRef {
   invite_on: 1;
 }
 
+/** Refuses whoever enters a room in which another window of the same person has been faster. */
+export const ANSWERED_ELSEWHERE_CODE = 'RTC_ANSWERED_ELSEWHERE';
+
 export type RefuseReason = 'reject' | 'busy' | 'timeout';
 
 export interface RTCRefusal {

@@ -1,5 +1,5 @@
 import { ZRApp } from '../../base/Service/ZRApp';
-import { failureMessage, type RequestFailure } from '../../base/Utils/Failure';
+import { failureMessage, type RequestFailure, responseOf } from '../../base/Utils/Failure';
 import { parseJSON, recordOf, textOf } from '../../base/Utils/jsonValues';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
@@ -9,7 +9,13 @@ import type { LocalStream } from '../conference/port';
 import { AnsweredElsewhere, CALL_BUSY_TEXT, CallLimit, RTCCallType, withCallTimeout } from '../constants';
 import { RTCApiClient } from '../RTCApiClient';
 import { mergeRoom, othersOf, ownerOf, type RoomFacts } from '../replies';
-import { ParticipantStatus, type RefuseReason, type RTCPrejoinReply, type RTCRoomRecord } from '../wire';
+import {
+  ANSWERED_ELSEWHERE_CODE,
+  ParticipantStatus,
+  type RefuseReason,
+  type RTCPrejoinReply,
+  type RTCRoomRecord,
+} from '../wire';
 import { type CallEnvironment, pageEnvironment } from './environment';
 import { CallMedia, type MediaHost, type RTCRemoteStreamEntry } from './media';
 
@@ -312,7 +318,7 @@ export class RTCRoomSession {
       return await this.api.joined(roomID);
     } catch (error) {
       if (!this.current(version)) return undefined;
-      if ((error as Partial<RequestFailure>).status === 409) throw new AnsweredElsewhere();
+      if (recordOf(responseOf(error).data).code === ANSWERED_ELSEWHERE_CODE) throw new AnsweredElsewhere();
       // Only the answer may have got lost.
       const room = await this.api.state(roomID).catch(ignore);
       const inside = room?.participants?.some(
