@@ -114,13 +114,10 @@ export class PlaceList {
     });
   }
 
-  /** What is owed for a place decides how strong it is, also where it's more than the chosen task. */
+  /** What is owed for a place counts, also where it's more than the chosen task. */
   private owing(task_value: string, chosen?: HallTaskOption) {
-    const options = enabledTaskOptions(this.cycle);
-    const option = chosen?.value === task_value ? chosen : coveredOption(options, task_value);
-    // Below all tasks there is still a tier, or nobody could ever take the place.
-    const task_priority = task_value ? (option?.sort_order ?? -1) : null;
-    return { task_key: option?.key ?? '', task_priority, task_value };
+    const option = coveredOption(enabledTaskOptions(this.cycle), { task_key: chosen?.key, task_value });
+    return { task_key: option?.key ?? '', task_value };
   }
 
   protected put(place: Omit<Place, Given>): string {

@@ -1,5 +1,5 @@
 import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
-import { enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
+import { coveredOption, enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
 import { Clock } from '../Clock.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
@@ -120,9 +120,10 @@ function openSignUp(service: Service, round: Round, fresh: boolean): void {
   if (other.continuous_queue_enabled) {
     const serving = roundAt(store, group_no, clock.now());
     const options = enabledTaskOptions(lineup.cycle);
-    for (const { uid, task_key, task_id } of serving ? placesOf(store, serving.cycle_id) : []) {
+    for (const place of serving ? placesOf(store, serving.cycle_id) : []) {
+      const { uid, task_id } = place;
       const goesOn = task_id ? other.task_continuous_enabled : other.normal_continuous_enabled;
-      const option = options.find(({ key }) => key === task_key);
+      const option = coveredOption(options, place);
       const entry_kind = option ? 'task' : 'normal';
       if (goesOn) lineup.give(uid, { entry_kind, source_kind: 'continuous', option });
     }

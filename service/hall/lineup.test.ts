@@ -9,6 +9,7 @@ import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts'
 import { type SeedName, uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
+import { taskValuesOf } from './defaults.ts';
 import { EVENING, SONGS } from './sampleHalls.ts';
 
 const MINUTE = 60_000;
@@ -99,6 +100,21 @@ it('in a full round a stronger task takes the place of the weakest, who moves up
   await act(me, 'DELETE', `memberships/${membership_id}`, { membership_version: version }, SONGS);
   const first = before.standby_memberships[0]!;
   expect(placeOf(await booking(SONGS), first).state).toBe('eligible');
+});
+
+it('new task values decide at once who is stronger in a list that is being signed up for', async () => {
+  const manager = await service.login('沈星野');
+  const offer = async (values: number[], task_value: string) => {
+    const settings = `hall/groups/${SONGS}/settings`;
+    const { queue } = (await manager.ask<HallGroupSettings>('GET', settings)).body;
+    const changes = { publish_insert: { task_assignment: taskValuesOf(values) } };
+    await manager.ask('PUT', `${settings}/queue`, write({ base_version: queue.version, changes }));
+    return (await join(me, { entry_kind: 'task', task_value }, SONGS)).status;
+  };
+  const weakest = (await booking(SONGS)).memberships.find(({ task_value }) => task_value === '2.00')!;
+  expect(await offer([0.5, 0.7, 1, 2, 5, 10], '1.00')).toBe(422);
+  expect(await offer([1, 20], '20.00')).toBe(200);
+  expect(placeOf(await booking(SONGS), weakest).state).toBe('standby');
 });
 
 it('whoever stands by gets in with a top card, or when the round gets more places', async () => {

@@ -182,9 +182,9 @@ export class Lineup extends PlaceList {
     open(taskChangeWindow(this.cycle, this.now));
     const option = upgradeOptions(place, enabledTaskOptions(this.cycle)).find(({ key }) => key === taskKey);
     if (!option) throw invalid('任务必须严格高于当前档位');
-    const { key: task_key, sort_order: task_priority, value: task_value } = option;
+    const { key: task_key, value: task_value } = option;
     const task_id = addTask(this.service, place.uid, this.round, option.value, place.task?.task_id);
-    const change = { task_key, task_priority, task_value, task_id, entry_kind: 'task' as const };
+    const change = { task_key, task_value, task_id, entry_kind: 'task' as const };
     this.rows.places.patch(place.membership_id, { ...change, version: this.version() });
     this.changed();
   }

@@ -99,7 +99,6 @@ export interface Place {
   weight: number;
   version: Version;
   task_key: string;
-  task_priority: number | null;
   task_value: string;
   task_id: string;
   card_id: string;

@@ -14,6 +14,7 @@ import type {
   HallSegment,
   HallTask,
 } from '../../src/hall/core/records/runtime.ts';
+import { coveredOption, enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
 import { wornAppearance } from '../decorations/rows.ts';
 import { openOldLeave } from '../reports/rows.ts';
 import type { Service } from '../Service.ts';
@@ -72,6 +73,13 @@ export function taskView({ task_id, version, status, value, done }: Task): HallT
   return { task_id, version, status, ...values };
 }
 
+/** By the task values of now. Below all of them there is still a tier, or nobody could ever take the place. */
+function tierOf(store: Store, place: Place): number | null {
+  if (!place.task_value) return null;
+  const options = enabledTaskOptions({ task_options: taskValues(store, place.group_no).items });
+  return coveredOption(options, place)?.sort_order ?? -1;
+}
+
 export function placeView(store: Store, place: Place, now: number): HallQueueMembership {
   const {
     joined_at,
@@ -89,6 +97,7 @@ export function placeView(store: Store, place: Place, now: number): HallQueueMem
   const start = cycles.get(place.cycle_id)?.start ?? Number.POSITIVE_INFINITY;
   return {
     ...rest,
+    task_priority: tierOf(store, place),
     display_name: nameIn(store, group_no, place.uid),
     task: task ? taskView(task) : null,
     is_serving: place.state === 'eligible' && now >= start && now < start + HOUR,

@@ -10,7 +10,9 @@ import { activeMemberships, buySlotLabel, formatTaskValueText } from '../../core
 /** Who may take whose place: rules that page and service share. */
 
 /** The task values to choose from, the weakest first. */
-export function enabledTaskOptions(cycle: HallQueueCycle | null | undefined): HallTaskOption[] {
+export function enabledTaskOptions(
+  cycle: Pick<HallQueueCycle, 'task_options'> | null | undefined,
+): HallTaskOption[] {
   return (cycle?.task_options ?? [])
     .filter(({ enabled }) => enabled)
     .sort((a, b) => a.sort_order - b.sort_order);
@@ -109,8 +111,15 @@ export function upgradeOptions(place: HallQueueMembership, options: HallTaskOpti
   return optionsAbove(place, options).filter(({ value }) => (parseHundredths(value) ?? 0) > owed);
 }
 
-/** How strong a task of this value makes a place that wasn't taken with an option: as the best one that it covers. */
-export function coveredOption(options: HallTaskOption[], value: string): HallTaskOption | undefined {
-  const owed = parseHundredths(value) ?? 0;
+/**
+ * How strong its task makes a place: as the chosen option while the list has it, else as the best one that it covers.
+ */
+export function coveredOption(
+  options: HallTaskOption[],
+  { task_key, task_value = '' }: Pick<HallQueueMembership, 'task_key' | 'task_value'>,
+): HallTaskOption | undefined {
+  const chosen = options.find(({ key, value }) => key === task_key && value === task_value);
+  if (chosen) return chosen;
+  const owed = parseHundredths(task_value) ?? 0;
   return options.findLast((option) => (parseHundredths(option.value) ?? 0) <= owed);
 }
