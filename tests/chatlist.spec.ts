@@ -267,6 +267,19 @@ test('without an answer the list says so and asks again', async ({ corvale }) =>
   await page.getByRole('button', { name: '重试' }).click();
   await expect(chat(page, '临川')).toBeVisible();
 
+  // By itself, too. Whoever writes meanwhile doesn't stand there as if nobody else did.
+  corvale.control!.next('POST conversation/sync', { fail: 500 });
+  await page.reload();
+  await expect(page.getByText('会话列表加载失败')).toBeVisible();
+  const list = corvale.control!.next('POST conversation/sync', 'hold');
+  corvale.control!.sendMessage('u_1006', 'u_1001', 1, '在吗');
+  await list.matched;
+  await expect(page.getByText('会话列表加载失败')).toBeVisible();
+  await expect(names(page)).toHaveCount(0);
+  list.release();
+  await expect(chat(page, '江晚')).toContainText('在吗');
+  await expect(chat(page, '临川')).toBeVisible();
+
   corvale.control!.next(/^GET users\/[^/]+\/im$/, { fail: 500 }, 2);
   await page.reload();
   await expect(page.getByText('会话列表加载失败')).toBeVisible();

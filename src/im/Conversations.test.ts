@@ -297,6 +297,15 @@ describe('reminders', () => {
     expect(find().reminders.map(({ reminderID }) => reminderID)).toEqual([1]);
   });
 
+  it('are asked for again when they could not be had', async () => {
+    const hook = vi.fn(async () => [reminder(1, 1)]).mockRejectedValueOnce(new Error('offline'));
+    client.provider.syncRemindersCallback = hook;
+    await syncWith(listed(ann, 1, 0));
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(find().reminders).toHaveLength(1);
+    expect(hook).toHaveBeenCalledTimes(2);
+  });
+
   it('stay marked when the report fails', async () => {
     client.provider.syncRemindersCallback = async () => [reminder(1, 1)];
     await syncWith(listed(ann, 1, 0));

@@ -1,6 +1,7 @@
 import { looseEnd } from './warn';
 
 const PATIENCE_MS = 30_000;
+const AGAIN_AFTER_MS = 10_000;
 
 /**
  * Runs a sync once at a time, so that an older answer never overwrites a newer one. Calls during a run share
@@ -9,8 +10,13 @@ const PATIENCE_MS = 30_000;
 export class Turns {
   private running?: Promise<void>;
   private next?: Promise<void>;
+  private again?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly work: () => Promise<void>) {}
+  constructor(
+    private readonly work: () => Promise<void>,
+    /** One that fails runs again after a while: nobody else would notice what is missing. */
+    private readonly repeats = false,
+  ) {}
 
   run(): Promise<void> {
     if (!this.running) return this.start();
@@ -20,8 +26,14 @@ export class Turns {
 
   private start(): Promise<void> {
     this.next = undefined;
+    clearTimeout(this.again);
     const running = looseEnd(inTime(this.work()).finally(() => this.end()));
     this.running = running;
+    if (this.repeats) {
+      running.catch(() => {
+        this.again = setTimeout(() => this.run(), AGAIN_AFTER_MS);
+      });
+    }
     return running;
   }
 

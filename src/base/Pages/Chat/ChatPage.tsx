@@ -142,10 +142,11 @@ function conversationList(vm: ChatVM, filter: ConversationFilter): ReactNode {
       </Empty>
     );
   }
-  if (shown.length === 0 && vm.conversationsFailed) {
-    return <Failed message="会话列表加载失败" onRetry={() => vm.reloadRequestConversationList()} />;
-  }
-  if (shown.length === 0) {
+  // Chats that somebody has just written in would look like all there are.
+  if (shown.length === 0 || (!favorites && !vm.conversationBaselineComplete)) {
+    if (vm.conversationsFailed) {
+      return <Failed message="会话列表加载失败" onRetry={() => vm.retryConversationList()} />;
+    }
     return vm.conversationBaselineComplete ? (
       <Empty text="暂无会话">{!vm.conversations.length && <AddFriend />}</Empty>
     ) : (

@@ -20,13 +20,15 @@ import { afterPaint } from '../../Utils/afterPaint';
 import { failureMessage, logFailure } from '../../Utils/Failure';
 import { compareConversations } from './conversationOrder';
 
+const LIST_AGAIN_MS = 5000;
+
 /** The chat page: all conversations in their order, and the favourite hall groups. */
 export class ChatVM extends ProviderListener {
   /** Each change of a conversation puts a new wrap around it, which is how its row knows. */
   conversations: ConversationWrap[] = [];
-  /** The whole list has arrived once; conversations that come later are new ones. */
+  /** The whole list has arrived once: conversations that come later are new ones, and before it there are only some. */
   conversationBaselineComplete = false;
-  /** The last request for the whole list failed. */
+  /** The last answer to a request for the whole list was none. */
   conversationsFailed = false;
 
   hallFavoriteGroups: HallFavoriteGroup[] = [];
@@ -39,6 +41,7 @@ export class ChatVM extends ProviderListener {
   private readonly hallFavoriteRows = new Map<string, ConversationWrap>();
   private stopHallFavorites?: () => void;
   private cancelDrawing?: () => void;
+  private listAgain?: ReturnType<typeof setTimeout>;
   private addPopover = false;
   private globalSearch = false;
 
@@ -66,7 +69,7 @@ export class ChatVM extends ProviderListener {
   override didMount(): void {
     this.stopHallFavorites = HallFavoriteGroupService.shared.subscribe(this.onHallFavorite);
     this.reloadHallFavoriteGroups();
-    if (im.connectManager.status === ConnectStatus.Connected) this.reloadRequestConversationList();
+    this.reloadIfConnected();
     im.connectManager.addConnectStatusListener(this.onConnectStatus);
     im.conversationManager.addConversationListener(this.onConversation);
     im.channelManager.addListener(this.onChannelInfo);
@@ -76,6 +79,7 @@ export class ChatVM extends ProviderListener {
   override didUnMount(): void {
     this.stopHallFavorites?.();
     this.cancelDrawing?.();
+    clearTimeout(this.listAgain);
     im.connectManager.removeConnectStatusListener(this.onConnectStatus);
     im.conversationManager.removeConversationListener(this.onConversation);
     im.channelManager.removeListener(this.onChannelInfo);
@@ -84,23 +88,34 @@ export class ChatVM extends ProviderListener {
 
   // Conversations
 
-  /** Never rejects: after a failure the list stays as it was. */
+  /** By a press: it shows that it loads. */
+  retryConversationList(): void {
+    this.conversationsFailed = false;
+    this.notifyListener();
+    this.reloadRequestConversationList();
+  }
+
+  /** Never rejects: after a failure the list stays as it was, and is asked for again after a while. */
   async reloadRequestConversationList(): Promise<void> {
-    if (this.conversationsFailed) {
-      this.conversationsFailed = false;
-      this.notifyListener();
-    }
+    clearTimeout(this.listAgain);
     try {
       const conversations = await im.conversationManager.sync();
+      this.conversationsFailed = false;
       migrateExistingChatBackgrounds(conversations.map(({ channel }) => channel));
       this.conversationBaselineComplete = true;
       this.conversations = this.sortConversations(conversations.map(toRow));
     } catch (failure) {
       logFailure('会话列表同步失败', failure);
       this.conversationsFailed = true;
+      this.listAgain = setTimeout(() => this.reloadIfConnected(), LIST_AGAIN_MS);
     }
     this.notifyListener();
     ZRApp.menus.refresh();
+  }
+
+  /** Each new connection brings the list by itself. */
+  private reloadIfConnected(): void {
+    if (im.connectManager.status === ConnectStatus.Connected) this.reloadRequestConversationList();
   }
 
   /** In place. */
