@@ -7,8 +7,9 @@ import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { invalid } from './access.ts';
 import { replan } from './clock.ts';
-import { beijingDay, dayStart, lengthOf, MINUTE, occurrenceOn } from './rounds.ts';
-import { hallRows, type Schedule } from './rows.ts';
+import { nextRound, roundTimes } from './lookups.ts';
+import { beijingDay, dayStart, HOUR, lengthOf, MINUTE, occurrenceOn } from './rounds.ts';
+import { hallRows, type Occurrence, type Schedule } from './rows.ts';
 import { hallOf } from './settings.ts';
 import { tell } from './signals.ts';
 
@@ -109,11 +110,14 @@ export function changeSchedule(
   id: string,
   fields: Fields<HallGearChange>,
 ): HallGearSchedule {
-  const { store } = service;
-  const { schedules } = hallRows(store);
+  const { store, clock } = service;
+  const { schedules, occurrences } = hallRows(store);
   const before = scheduleOf(store, groupNo, id, fields.any('base_version'));
   const plan = planIn(store, groupNo, fields, before);
-  const since = keepBegun(service, before);
+  keepBegun(service, before);
+  const next = openNight(service, before);
+  if (next) occurrences.put(next.occurrence_id, next);
+  const since = dayStart(beijingDay(clock.now()) + (next ? 2 : 1));
   const schedule = schedules.patch(id, { ...plan, since, version: String(store.next()) });
   changed(service, groupNo);
   return scheduleView(schedule);
@@ -121,16 +125,19 @@ export function changeSchedule(
 
 export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
   const schedule = scheduleOf(service.store, groupNo, id, version);
+  const { schedules, occurrences } = hallRows(service.store);
   keepBegun(service, schedule);
-  hallRows(service.store).schedules.delete(id);
+  const next = openNight(service, schedule);
+  if (next) occurrences.put(next.occurrence_id, { ...next, end: next.start + HOUR });
+  schedules.delete(id);
   changed(service, groupNo);
 }
 
 /**
  * Days that have already arisen from a schedule stay as they are: those that begin today, and one of yesterday
- * that still runs. Gives the time from which a change counts.
+ * that still runs.
  */
-function keepBegun({ store, clock }: Service, schedule: Schedule): number {
+function keepBegun({ store, clock }: Service, schedule: Schedule): void {
   const now = clock.now();
   const today = beijingDay(now);
   const { occurrences } = hallRows(store);
@@ -140,7 +147,16 @@ function keepBegun({ store, clock }: Service, schedule: Schedule): number {
     if (end > Math.max(now, since) && !occurrences.get(occurrence_id))
       occurrences.put(occurrence_id, occurrence);
   }
-  return dayStart(today + 1);
+}
+
+/** The day that begins at midnight, once people sign up for its first hour: they keep their places. */
+function openNight({ store, clock }: Service, schedule: Schedule): Occurrence | undefined {
+  const now = clock.now();
+  const tomorrow = beijingDay(now) + 1;
+  const round = nextRound(store, schedule.group_no, now);
+  const { occurrence_id } = occurrenceOn(schedule, tomorrow);
+  if (round?.occurrence.occurrence_id !== occurrence_id || roundTimes(store, round).open > now) return;
+  return hallRows(store).occurrences.get(occurrence_id) ?? occurrenceOn(schedule, tomorrow);
 }
 
 function changed(service: Service, groupNo: string): void {
