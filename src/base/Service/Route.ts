@@ -99,6 +99,8 @@ export interface RouteContextOptions {
   finishButtonSoft?: boolean;
   /** False keeps the page when the user goes back. */
   canPop?: () => boolean;
+  /** `canPop` itself asks before something that was filled in is lost. */
+  asksToLeave?: boolean;
   onFinish?: () => void;
   /** Gets the route page before the sub-page is drawn, to drive the finish button. */
   onFinishContext?: (context: RouteContext) => void;
@@ -111,6 +113,7 @@ export class RouteContextConfig implements RouteContextOptions {
   finishButtonTitle?: string;
   finishButtonSoft?: boolean;
   canPop?: () => boolean;
+  asksToLeave?: boolean;
   onFinish?: () => void;
   onFinishContext?: (context: RouteContext) => void;
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { createContext, useContext, useEffect, useState } from 'react';
 import { dialog } from '../Components/Look/dialog';
 import { useBusy } from '../Utils/useBusy';
 import { ZRApp } from './ZRApp';
@@ -14,10 +14,15 @@ const holdPage = (event: BeforeUnloadEvent) => {
 /** Whether anybody has filled in something that hasn't been sent: whatever would take it away has to wait. */
 export const hasUnsent = (): boolean => views.size > 0;
 
+/** True in a view that has been left and only slides out: what it holds was sent or given up. */
+export const Leaving = createContext(false);
+
 /** The view holds what somebody has filled in. While it does, the browser asks before the page is left. */
 export function useUnsent(isChanged: boolean): void {
+  const isLeaving = useContext(Leaving);
+  const holds = isChanged && !isLeaving;
   useEffect(() => {
-    if (!isChanged) return;
+    if (!holds) return;
     const view = {};
     views.add(view);
     window.addEventListener('beforeunload', holdPage);
@@ -25,7 +30,7 @@ export function useUnsent(isChanged: boolean): void {
       views.delete(view);
       if (!views.size) window.removeEventListener('beforeunload', holdPage);
     };
-  }, [isChanged]);
+  }, [holds]);
 }
 
 /** Whether something differs from what it was when the view was opened. */

@@ -3,6 +3,8 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RouteContext } from '../../Service/Route';
+import { hasUnsent, useUnsent } from '../../Service/unsent';
+import { dialog } from '../Look/dialog';
 import { KitProvider } from '../Look/KitProvider';
 import { RoutePage } from './RoutePage';
 
@@ -94,4 +96,37 @@ test('a double press on back leaves one page, and the header still names the one
   expect(titles()).toEqual(['设置', '一']);
   expect(frame.querySelector('i')).not.toBeNull();
   expect(frame.querySelector('b')).toBeNull();
+});
+
+function Unsent() {
+  useUnsent(true);
+  return <i />;
+}
+
+test('back asks only about what would be lost with the page, and once', async () => {
+  const ask = vi.spyOn(dialog, 'confirm').mockResolvedValue(true);
+  const press = async () => back();
+  const beside = createRoot(document.createElement('div'));
+  act(() => beside.render(<Unsent />));
+  act(() => page.push(<b />));
+  await press();
+  slides();
+  expect([ask.mock.calls.length, frame.querySelector('b')]).toEqual([0, null]);
+  act(() => beside.unmount());
+
+  const canPop = vi.fn(() => false);
+  act(() => page.push(<Unsent />, { canPop, asksToLeave: true }));
+  await press();
+  expect([ask.mock.calls.length, canPop.mock.calls.length]).toEqual([0, 1]);
+  canPop.mockReturnValue(true);
+  act(() => page.pop());
+  // It has been sent, and only slides out.
+  expect([frame.querySelector('i') !== null, hasUnsent()]).toEqual([true, false]);
+  slides();
+
+  act(() => page.push(<Unsent />));
+  await act(press);
+  expect(ask).toHaveBeenCalledOnce();
+  slides();
+  expect(frame.querySelector('i')).toBeNull();
 });

@@ -14,9 +14,15 @@ interface RoutePageProps {
   render: (context: RouteContext) => ReactNode;
 }
 
+interface SubPage {
+  config?: RouteContextOptions;
+  /** Asks only about what has been filled in since the page was opened. */
+  leave: ReturnType<typeof leaving>;
+}
+
 interface RoutePageState {
-  /** Configurations of the pushed sub-pages, the top one last. */
-  routeConfigs: (RouteContextOptions | undefined)[];
+  /** The top one last. */
+  subPages: SubPage[];
   finishButtonLoading: boolean;
   finishButtonDisable: boolean;
 }
@@ -24,16 +30,15 @@ interface RoutePageState {
 /** A settings-like page with a header and sub-pages of its own. It is the context that its sections get. */
 export class RoutePage extends Component<RoutePageProps, RoutePageState> implements RouteContext {
   override state: RoutePageState = {
-    routeConfigs: [],
+    subPages: [],
     finishButtonLoading: false,
     finishButtonDisable: false,
   };
   private queue?: ZRViewQueue;
   private data: unknown;
   private mounted = false;
-  private readonly leave = leaving();
   /** The state's list without the delay until the next drawing. */
-  private configs: (RouteContextOptions | undefined)[] = [];
+  private subPages: SubPage[] = [];
 
   override componentDidMount() {
     this.mounted = true;
@@ -46,21 +51,21 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   push(view: ReactElement, config?: RouteContextOptions): void {
     if (!this.mounted) return;
     config?.onFinishContext?.(this);
-    this.setConfigs([...this.configs, config]);
+    this.setSubPages([...this.subPages, { config, leave: leaving() }]);
     this.queue?.push(view);
   }
 
   pop(): void {
-    if (!this.mounted || this.configs.length === 0) return;
-    const top = this.configs.at(-1);
-    if (top?.canPop && !top.canPop()) return;
+    const top = this.subPages.at(-1);
+    if (!this.mounted || !top) return;
+    if (top.config?.canPop && !top.config.canPop()) return;
     // A second press while the page is still sliding out must not leave header and pages at odds.
-    if (this.queue?.pop()) this.setConfigs(this.configs.slice(0, -1));
+    if (this.queue?.pop()) this.setSubPages(this.subPages.slice(0, -1));
   }
 
   popToRoot(): void {
     if (!this.mounted) return;
-    this.setConfigs([]);
+    this.setSubPages([]);
     this.queue?.popToRoot();
   }
 
@@ -80,9 +85,9 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
     this.data = data;
   }
 
-  private setConfigs(configs: (RouteContextOptions | undefined)[]): void {
-    this.configs = configs;
-    this.setState({ routeConfigs: configs });
+  private setSubPages(subPages: SubPage[]): void {
+    this.subPages = subPages;
+    this.setState({ subPages });
   }
 
   private readonly takeQueue = (queue: ZRViewQueue) => {
@@ -90,21 +95,23 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   };
 
   private readonly back = () => {
-    if (this.configs.length > 0) void this.leave(() => this.pop());
-    else this.props.onClose?.();
+    const top = this.subPages.at(-1);
+    if (!top) this.props.onClose?.();
+    else if (top.config?.asksToLeave) this.pop();
+    else void top.leave(() => this.pop());
   };
 
   /** One step at a time: whoever shows this page closes it with the next press. */
   private readonly pressed = (event: KeyboardEvent) => {
-    if (!isStepBack(event) || this.configs.length === 0) return;
+    if (!isStepBack(event) || this.subPages.length === 0) return;
     event.stopPropagation();
     this.back();
   };
 
   private renderHeader() {
-    const { routeConfigs, finishButtonLoading, finishButtonDisable } = this.state;
-    const pushed = routeConfigs.length > 0;
-    const top = routeConfigs.at(-1);
+    const { subPages, finishButtonLoading, finishButtonDisable } = this.state;
+    const pushed = subPages.length > 0;
+    const top = subPages.at(-1)?.config;
     return (
       <div className="zr-route-header">
         <IconButton
@@ -140,7 +147,7 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   override render() {
     const { title, onClose } = this.props;
     // Embedded in another page it may have nothing to say or to close.
-    const hasHeader = !!title || !!onClose || this.state.routeConfigs.length > 0;
+    const hasHeader = !!title || !!onClose || this.state.subPages.length > 0;
     return (
       // biome-ignore lint/a11y/noStaticElementInteractions: hears the key that goes a step back
       <div className="zr-route" onKeyDown={this.pressed}>

@@ -1,5 +1,6 @@
 import { Component, createRef, type ReactNode, type TransitionEvent } from 'react';
 import { Listeners } from '../../../im/Listeners';
+import { Leaving } from '../../Service/unsent';
 import { Guard } from '../Look/Guard';
 import './viewQueue.css';
 import {
@@ -142,7 +143,9 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
               if (event.target === event.currentTarget) this.endSlide(layer.id);
             }}
           >
-            <Guard>{layer.view}</Guard>
+            <Leaving value={layer.status === ViewQueueStatus.Pop}>
+              <Guard>{layer.view}</Guard>
+            </Leaving>
           </div>
         ))}
       </div>

@@ -38,7 +38,7 @@ export function HallTaskValueListEntry(props: HallTaskValueListEntryProps) {
         onLeave={() => context.pop()}
         onSave={(list, token) => latest.current.onSave(list, token)}
       />,
-      new RouteContextConfig({ title: '任务设置', canPop: () => canLeave.current() }),
+      new RouteContextConfig({ title: '任务设置', canPop: () => canLeave.current(), asksToLeave: true }),
     );
   };
   return (
