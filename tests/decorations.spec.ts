@@ -111,7 +111,7 @@ test('a redemption that is still being settled is repeated, never replaced', asy
   await confirm(page);
   await expect(page.getByText('兑换结果尚未确认，请重试原请求。')).toBeVisible();
   await page.getByRole('button', { name: /^90天/ }).click();
-  await expect(page.getByText('已有一笔兑换正在恢复，请先完成或刷新其状态。')).toBeVisible();
+  await expect(page.getByText('已有一笔兑换尚未确认，请重试原兑换，或十分钟后再试。')).toBeVisible();
   await askPrice(page, '青瓷', '30');
   await confirm(page);
   await expect(dialog(page, '兑换成功')).toBeVisible();

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { WalletApiClient } from './api/WalletApiClient';
 import { WalletApiError } from './api/WalletApiError';
-import { normalizeRechargeOrder, rechargeOrderDiscount } from './model/order';
+import { normalizeRechargeOrder, payableFor, rechargeOrderDiscount } from './model/order';
 import { coinsFor, tierPrice } from './model/prices';
 import type { RechargeOrder, RechargeOrderRequest, RechargeSKU } from './model/records';
 import { createWalletRequestId } from './model/requestId';
@@ -48,6 +48,17 @@ it('reads orders bare and in an envelope', () => {
   expect(normalizeRechargeOrder({ ...order, price_amount: '6' })).toMatchObject({ price_amount: '6' });
   expect(normalizeRechargeOrder(null).schema_version).toBe(0);
   expect(rechargeOrderDiscount({ price_amount: '6', pay_amount: '5.4' } as RechargeOrder)).toBe('0.60');
+});
+
+it.each([
+  ['is left', '20:15:00', undefined, 600_000],
+  ['is over', '20:04:00', undefined, 0],
+  ["can't be told by a clock that is hours ahead", '18:15:00', undefined, undefined],
+  ["is the service's, whatever the clock here says", '18:15:00', -7_200_000, 600_000],
+  ["is over by the service's clock alone", '20:15:00', 660_000, 0],
+])('the time to pay %s', (_name, end, clockLag, left) => {
+  const at = (clock: string) => `2026-03-04T${clock}+08:00`;
+  expect(payableFor({ expire_at: at(end), clockLag }, Date.parse(at('20:05:00')), at('20:00:00'))).toBe(left);
 });
 
 it.each([

@@ -242,7 +242,7 @@ export class DecorationCentreVM extends ProviderListener {
       const intent = this.journal.begin(asked);
       const isOther =
         intent.item_id !== item_id || intent.sku_id !== asked.sku_id || intent.operation !== asked.operation;
-      if (isOther) outcome = { message: '已有一笔兑换正在恢复，请先完成或刷新其状态。' };
+      if (isOther) outcome = { message: '已有一笔兑换尚未确认，请重试原兑换，或十分钟后再试。' };
     } catch (failure) {
       outcome = { message: (failure as Error).message };
     }

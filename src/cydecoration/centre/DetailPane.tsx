@@ -104,7 +104,8 @@ function Right({ vm, item }: { vm: DecorationCentreVM; item: DecorationItem }) {
 
 function Terms({ vm }: { vm: DecorationCentreVM }) {
   const { terms, chosenSku, quotingSku, selected, isBusy } = vm;
-  const isTimed = selected?.entitlement?.state === 'active' && !ownsForGood(selected);
+  const { entitlement } = selected ?? {};
+  const isTimed = !!entitlement?.expires_at && entitlement.state !== 'revoked';
   const shown = (sku: DecorationSku) =>
     termLabel(sku) + (terms.length > 1 ? ` · ${displayAmount(sku.price_cv)} CV币` : '');
   const label = (sku: DecorationSku) => {
@@ -123,7 +124,7 @@ function Terms({ vm }: { vm: DecorationCentreVM }) {
           className="zr-decoration-term"
           aria-label={label(sku)}
           aria-pressed={sku.sku_id === chosenSku}
-          title={isTimed && sku.kind === 'permanent' ? '已有限时权益，只能按天数续期' : undefined}
+          title={isTimed && sku.kind === 'permanent' ? '限时权益只能按天数续期' : undefined}
           disabled={isBusy || !!quotingSku || !vm.canRedeem(sku)}
           onClick={() => vm.askPrice(sku)}
         >

@@ -33,8 +33,8 @@ interface JournalOptions {
 
 const UNREADABLE = '无法读取原兑换恢复信息，请恢复本地存储后刷新页面；未发送扣款请求。';
 export const UNSAVED = '无法保存兑换恢复信息，请允许本地存储后重试；本次未发送扣款请求。';
-/** No price holds for so long, so a charge that hasn't arrived by then can't be carried out any more. */
-const TOO_LATE_MS = 3_600_000;
+/** A price holds for half as long, so a charge that hasn't arrived by then can't be carried out any more. */
+const TOO_LATE_MS = 10 * 60_000;
 
 const idle: RedemptionSnapshot = { loading: false };
 

@@ -87,7 +87,7 @@ describe('the redemption journal', () => {
     await journal.confirm(quoteOf());
     await journal.settle();
     expect(journal.begin(other).request_id).toBe(request_id);
-    vi.useFakeTimers({ now: Date.now() + 2 * 3_600_000 });
+    vi.useFakeTimers({ now: Date.now() + 601_000 });
     await journal.settle();
     vi.useRealTimers();
     expect([journal.open, stored.size]).toEqual([undefined, 0]);

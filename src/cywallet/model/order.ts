@@ -25,9 +25,18 @@ export function isRechargeOrderPending(order: RechargeOrder | undefined): order 
   return order?.status === 'created' || order?.status === 'paying';
 }
 
-/** Milliseconds left to pay, by the service's clock. Nothing when that clock isn't known. */
-export function payableFor({ expire_at, clockLag }: RechargeOrder, now: number): number | undefined {
-  return clockLag === undefined ? undefined : Math.max(0, Date.parse(expire_at) - now - clockLag || 0);
+/**
+ * Milliseconds left to pay. Where the service hasn't told its time, this device's clock counts, by which the order was
+ * `askedAt`. Nothing when that clock is wrong for certain: no order ends before somebody asks for it.
+ */
+export function payableFor(
+  { expire_at, clockLag }: Pick<RechargeOrder, 'expire_at' | 'clockLag'>,
+  now: number,
+  askedAt = '',
+): number | undefined {
+  const end = Date.parse(expire_at);
+  if (clockLag === undefined && end <= Date.parse(askedAt)) return undefined;
+  return Math.max(0, end - now - (clockLag ?? 0) || 0);
 }
 
 export function rechargeOrderDiscount(order: RechargeOrder): string {

@@ -104,7 +104,7 @@ function Order({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
 function Progress({ vm, order }: { vm: WalletPageVM; order: RechargeOrder }) {
   const isPending = isRechargeOrderPending(order);
   const now = useNow(isPending);
-  const left = payableFor(order, now);
+  const left = payableFor(order, now, vm.recharge.intent?.createdAt);
   const again = (label: string) => (
     <Button type="primary" onClick={() => vm.orderAnew()}>
       {label}
