@@ -134,6 +134,28 @@ describe('when somebody else has changed the same part', () => {
     expect(rules()?.task_value).toBe('4.00');
   });
 
+  it('one’s own list is no colleague’s, in whatever order the service writes it, also after a lost answer', async () => {
+    overtake({});
+    const service = repository.updateQueue as unknown as (...sent: unknown[]) => Promise<unknown>;
+    const save = async (value: string, isLost = false) => {
+      const item = { key: value, name: value, value, enabled: true, sort_order: 0 };
+      repository.updateQueue = vi.fn(async (group, _changes, base) => {
+        const turned = Object.fromEntries(Object.entries(item).reverse());
+        const task_assignment = { items: [turned], schema_version: 1 };
+        const answer = await service(group, { publish_insert: { task_assignment } }, base);
+        if (isLost) throw new HallApiError(0, 'X', '');
+        return answer;
+      });
+      const task_assignment = { schema_version: 1 as const, items: [item] };
+      await store.updateQueue({ publish_insert: { task_assignment } }, '10');
+      expect(rules()?.task_assignment.items[0]?.value).toBe(value);
+    };
+    await save('1');
+    await save('2');
+    await save('3', true);
+    await save('4');
+  });
+
   it('copied rules are never sent again', async () => {
     overtake({ task_value: '3.00' });
     repository.copyQueue = refuse(409);

@@ -621,7 +621,10 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
           () => false,
         );
         const standing = isRead ? judge(this.heldPart(part)) : 'conflict';
-        if (standing === 'done') return found();
+        if (standing === 'done') {
+          if (changes) this.known[part].noteOwn(this.heldPart(part).version, changes);
+          return found();
+        }
         if (!isConflict || standing === 'conflict' || tries === MOST_TRIES) throw error;
       }
     }
