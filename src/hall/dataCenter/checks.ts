@@ -21,9 +21,16 @@ const isPlain = (text: string, most: number) =>
 const MOST_REASON_BYTES = 500;
 export const isValidCorrectionReason = (reason: string) => isPlain(reason, MOST_REASON_BYTES);
 
+/** Reasons are sent without the blanks and line breaks around them. */
+export const isValidReason = (reason: string) => isValidTextValue(reason.trim());
+
 /** What is said while somebody types, since a button that waits tells nothing. */
-export const reasonFault = (reason: string) =>
-  [...reason.trim()].length > MOST_CHARACTERS ? `原因最多 ${MOST_CHARACTERS} 个字符` : '';
+export function reasonFault(reason: string): string {
+  const text = reason.trim();
+  if (/[\n\r]/.test(text)) return '原因不能包含换行';
+  if (CONTROL.test(text)) return '原因不能包含控制字符';
+  return [...text].length > MOST_CHARACTERS ? `原因最多 ${MOST_CHARACTERS} 个字符` : '';
+}
 export const correctionReasonFault = (reason: string) =>
   sizeOf(reason.trim()) > MOST_REASON_BYTES ? `修正原因最多 ${MOST_REASON_BYTES} 字节，约 166 个汉字` : '';
 export const isValidUid = (uid: string) => isPlain(uid, 40);

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { DataCenterRecord, DataCenterStatisticCard, MetricDefinition } from '../core/records/dataCenter';
-import { isValidCorrectionReason, isValidRecordValue, isValidTextValue, isValidUid } from './checks';
+import {
+  isValidCorrectionReason,
+  isValidReason,
+  isValidRecordValue,
+  isValidTextValue,
+  isValidUid,
+  reasonFault,
+} from './checks';
 import {
   changeText,
   isSettledHourFact,
@@ -65,6 +72,15 @@ test.each([
   ['１', false],
 ])('the value %s', (value, valid) => {
   expect(isValidRecordValue(value, false)).toBe(valid);
+});
+
+test.each([
+  ['补录\n', true, ''],
+  ['补录\n昨晚', false, '原因不能包含换行'],
+  ['补录\t昨晚', false, '原因不能包含控制字符'],
+  ['字'.repeat(256), false, '原因最多 255 个字符'],
+])('a reason that is refused says why: %j', (reason, valid, fault) => {
+  expect([isValidReason(reason), reasonFault(reason)]).toEqual([valid, fault]);
 });
 
 test('texts are measured as people and the service count them', () => {

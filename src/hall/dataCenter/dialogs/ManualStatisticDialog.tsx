@@ -8,7 +8,7 @@ import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMemb
 import { useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { DateTimeField } from '../../core/views/DateTimeField';
 import { HallDialog } from '../../core/views/HallDialog';
-import { isValidRecordValue, isValidTextValue, reasonFault } from '../checks';
+import { isValidReason, isValidRecordValue, reasonFault } from '../checks';
 import { confirmLabel } from '../facts/parts';
 import type { DataCenterVM } from '../view/DataCenterVM';
 import './manualStatisticDialog.css';
@@ -36,7 +36,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
     vm.mayManage &&
     !request.busy &&
     !!(form.uid && form.date && form.time && metric) &&
-    isValidTextValue(form.reason) &&
+    isValidReason(form.reason) &&
     isValidRecordValue(form.value, isText);
   const confirm = async () => {
     const { date, time, reason, ...rest } = form;

@@ -7,7 +7,7 @@ import { leaving, useChanged, useUnsent } from '../../../base/Service/unsent';
 import type { DataCenterQuery, DataCenterRecord } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { useNextFocus } from '../../core/views/useNextFocus';
-import { isValidRecordValue, isValidTextValue, reasonFault } from '../checks';
+import { isValidReason, isValidRecordValue, reasonFault } from '../checks';
 import { correctionTypeLabel, currentValueOf, isSettledHourFact, recordMetricLabel } from '../metrics';
 import { instantText } from '../times';
 import { type FactMode, FactRecordsVM, type FactRepository } from './FactRecordsVM';
@@ -255,7 +255,7 @@ function FactForm({ vm, request, alert, onChanged }: SelectedFactProps) {
   const isEdit = mode === 'edit';
   useUnsent(useChanged([value, reason]));
   const isValid =
-    isValidTextValue(reason) && (!isEdit || isValidRecordValue(value, fact.statistic_method === 'text'));
+    isValidReason(reason) && (!isEdit || isValidRecordValue(value, fact.statistic_method === 'text'));
   const type = (change: { value?: string; reason?: string }) => {
     request.resetError();
     vm.type(change);
