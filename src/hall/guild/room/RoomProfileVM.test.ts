@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toast } from '../../../base/Components/Look/toast';
+import { ZRApp } from '../../../base/Service/ZRApp';
 import type { RoomProfile } from '../../core/records/guild';
 import { invalidateHallRoomProfile, putHallRoomProfile } from '../../core/roomProfiles';
 import { RoomProfileVM } from './RoomProfileVM';
@@ -133,6 +134,18 @@ test('a dropped copy is read again, and a profile that can’t be read isn’t a
   expect(reads.ask).toHaveBeenCalledTimes(2);
   await reads.fail();
   expect(reads.ask).toHaveBeenCalledTimes(2);
+});
+
+test('a refused name says why', async () => {
+  open();
+  await reads.answer(profile('1'));
+  const updateField = () => Promise.reject({ status: 400, msg: '群名称含有违禁词' });
+  vi.spyOn(ZRApp.dataSource, 'channelDataSource', 'get').mockReturnValue({ updateField } as never);
+  const saved = vm.saveName('不好的名字');
+  await new Promise((done) => setTimeout(done));
+  await reads.answer(profile('1'));
+  await saved;
+  expect([vm.name, vi.mocked(toast.error).mock.lastCall]).toEqual(['晚风', ['群名称含有违禁词']]);
 });
 
 test('names and numbers that can’t be saved go back without a request', async () => {

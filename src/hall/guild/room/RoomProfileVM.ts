@@ -6,7 +6,7 @@ import { ZRApp } from '../../../base/Service/ZRApp';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import { HallApiClient } from '../../core/api/HallApiClient';
-import { hallErrorText } from '../../core/api/HallApiError';
+import { hallErrorText, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { RoomProfile, RoomProfileChanges, RoomProfileOptions } from '../../core/records/guild';
 import { loadHallRoomProfile, putHallRoomProfile, subscribeHallRoomProfile } from '../../core/roomProfiles';
 import { stopAll, whileVisible } from '../../core/stores/live';
@@ -238,7 +238,7 @@ export class RoomProfileVM extends ProviderListener {
     const isDone = Object.entries(changes).every(
       ([name, value]) => stored[name as keyof typeof stored] === value,
     );
-    if (!isDone) toast.error(hallErrorText(failure));
+    if (!isDone) toast.error(hallRequestErrorText(failure));
     return isDone;
   }
 
