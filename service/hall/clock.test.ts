@@ -99,6 +99,8 @@ it('whoever has left the group is counted as its host no longer', async () => {
   const hosts = serving_binding!.occurrence!.hosts;
   const left = await service.login(hosts[0]!.display_name as SeedName);
   expect((await left.ask('POST', `groups/${EVENING}/exit`)).status).toBe(200);
+  const now = (await me.ask<HallCycleRuntimeContext>('GET', path)).body.serving_binding!;
+  expect(now.occurrence!.hosts).toEqual(hosts.slice(1));
   service.control.advanceClock(start + HOUR + 1_000 - service.control.now());
   await service.stop();
   const settled = hoursOnDisk().get(new Date(start).toISOString())!;

@@ -185,9 +185,7 @@ function settle(service: Service, round: Round, fresh: boolean): void {
   const { group_no } = occurrence;
   const { places, cycles, tasks, by } = hallRows(store);
   if (service.living) passSamples(service, round);
-  // A schedule names people until somebody changes it, also those who have left the group.
-  const host_uids = occurrence.host_uids.filter((uid) => store.member(group_no, uid)?.status === 1);
-  settleHour(service, { ...round, occurrence: { ...occurrence, host_uids } });
+  settleHour(service, round);
   const { task_accumulation_enabled } = hallOf(store, group_no).publish_insert;
   const over = (place: Place, state: string, keepsTask: boolean) => {
     places.patch(place.membership_id, { state, left_at: end, version: String(store.next()) });

@@ -12,11 +12,18 @@ export function nameIn(store: Store, groupNo: string, uid: string): string {
 export const named = (store: Store, groupNo: string, uids: string[]): NamedMember[] =>
   uids.map((uid) => ({ uid, display_name: nameIn(store, groupNo, uid) }));
 
-/** The rounds that touch this time, in order; none while lineup mode is off. */
+/**
+ * The rounds that touch this time, in order; none while lineup mode is off. A schedule names its hosts until somebody
+ * changes it: those who have left the group don't host.
+ */
 export function roundsIn(store: Store, groupNo: string, from: number, to: number): Round[] {
   if (!hallOf(store, groupNo).mode.enabled || store.groups.get(groupNo)?.gone) return [];
   const { by } = hallRows(store);
-  return roundsBetween(by.schedules.of(groupNo), by.occurrences.of(groupNo), from, to);
+  const isThere = (uid: string) => store.member(groupNo, uid)?.status === 1;
+  return roundsBetween(by.schedules.of(groupNo), by.occurrences.of(groupNo), from, to).map((round) => {
+    const { occurrence } = round;
+    return { ...round, occurrence: { ...occurrence, host_uids: occurrence.host_uids.filter(isThere) } };
+  });
 }
 
 /** The round whose hour this is. */
