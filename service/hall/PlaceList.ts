@@ -78,13 +78,19 @@ export class PlaceList {
 
   /** Those who didn't come to serve: places given up, with what hangs on them. */
   leave(id: string, state: string, returnsCard = this.returnsCards()): void {
-    const { service, groupNo, at } = this;
+    const { service, at } = this;
     const place = this.rows.places.get(id)!;
     this.rows.places.patch(id, { state, left_at: at, version: this.version() });
     dropTask(service, place.task_id);
     if (returnsCard) this.returnCard(place);
+    this.endLeave(id, 'cancelled');
+  }
+
+  /** Nobody is away from a place that isn't theirs any more. */
+  protected endLeave(id: string, resolution: string): void {
+    const { service, groupNo } = this;
     const away = openAways(service.store, groupNo).find(({ membership_id }) => membership_id === id);
-    if (away) endAway(service, away, 'cancelled');
+    if (away) endAway(service, away, resolution);
   }
 
   /** A change of places: those who stand by move up, and everybody hears of it. */

@@ -69,7 +69,13 @@ it('holds places for fixed members, goes on with those who serve, and puts the q
 });
 
 it('takes the place of somebody who doesn’t come back in time, if the hall wants that', async () => {
-  await change({ other: { report_auto_cancel_enabled: true } });
+  await change({ other: { report_auto_cancel_enabled: true, report_return_minutes: 1 } });
+  expect((await write(await service.login('半夏'), 'POST', 'away-sessions')).status).toBe(200);
+  await change({ other: { report_auto_cancel_enabled: false } });
+  service.control.advanceClock(2 * MINUTE);
+  expect(await places('serving')).toHaveLength(3);
+
+  await change({ other: { report_auto_cancel_enabled: true, report_return_minutes: 15 } });
   const away = await service.login('糯米');
   expect((await write(away, 'POST', 'away-sessions')).status).toBe(200);
   service.control.advanceClock(14 * MINUTE);

@@ -230,6 +230,9 @@ export function endOverdue(service: Service, awayID: string): void {
   const away = hallRows(service.store).aways.get(awayID);
   const round = away && roundAt(service.store, away.group_no, service.clock.now());
   if (!away || away.ended_at || round?.cycle_id !== away.cycle_id) return;
+  // The rules may have changed since.
+  const { report_return_enabled, report_auto_cancel_enabled } = hallOf(service.store, away.group_no).other;
+  if (!report_return_enabled || !report_auto_cancel_enabled) return;
   const lineup = new PlaceList(service, SYSTEM_UID, away.group_no, round);
   lineup.leave(away.membership_id, 'cancelled');
   lineup.changed();

@@ -333,6 +333,28 @@ it('a leave ends by coming back, or somebody else takes the place', async () => 
   expect((await peer.ask('GET', `hall/groups/${EVENING}/overview`)).body.active_leave).toBeNull();
 });
 
+it('whoever is away and hands the place on is away no longer, and the next one keeps it with its task', async () => {
+  const owner = await service.login('阿鹿');
+  const path = `hall/groups/${EVENING}`;
+  const { queue } = (await owner.ask<HallGroupSettings>('GET', `${path}/settings`)).body;
+  // Sign-up goes on for the first minutes of the hour.
+  const publish_insert = { publish_start_minute: 30, insert_deadline_minute: 80 };
+  const changes = { publish_insert, other: { report_auto_cancel_enabled: true } };
+  await owner.ask('PUT', `${path}/settings/queue`, write({ base_version: queue.version, changes }));
+  const { cycle } = await serving();
+  const served = cycle.memberships.find(({ task }) => task)!;
+  const peer = await service.login(served.display_name as SeedName);
+  expect((await peer.ask('POST', `${path}/away-sessions`, write({}))).status).toBe(200);
+  const place = placeOf((await serving()).cycle, peer);
+  const transfer = `queue-cycles/${cycle.cycle_id}/memberships/${place.membership_id}/actions/transfer`;
+  const based = { expected_version: cycle.queue_version, source_membership_version: place.version };
+  const given = await peer.ask('POST', `${path}/${transfer}`, write({ ...based, target_uid: me.uid }));
+  expect(given.status).toBe(200);
+  expect((await peer.ask('GET', `${path}/overview`)).body.active_leave).toBeNull();
+  service.control.advanceClock(16 * MINUTE);
+  expect(placeOf((await serving()).cycle, me).task).toMatchObject({ status: 'pending' });
+});
+
 it('a batch tries each hall by its own rules', async () => {
   const items = await Promise.all(
     [EVENING, SONGS].map(async (group_no) => {

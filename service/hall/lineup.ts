@@ -29,7 +29,6 @@ import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
 import type { Service } from '../Service.ts';
 import { denied, hallMember, invalid } from './access.ts';
-import { endAway } from './away.ts';
 import { cycleOf, roundsIn } from './lookups.ts';
 import { isAhead, PlaceList } from './PlaceList.ts';
 import { DAY, type Round } from './rounds.ts';
@@ -218,7 +217,7 @@ export class Lineup extends PlaceList {
       left_at: this.at,
       version: this.version(),
     });
-    if (away) endAway(service, away, 'replaced');
+    this.endLeave(before.membership_id, 'replaced');
     if (before.task_id) {
       this.rows.tasks.patch(before.task_id, { uid: targetUID, version: this.version() });
       for (const one of [before.uid, targetUID]) tasksChanged(service, groupNo, one);
