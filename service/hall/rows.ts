@@ -13,6 +13,7 @@ import type {
   HallTopCardType,
 } from '../../src/hall/core/records/settings.ts';
 import { perStore } from '../store/perStore.ts';
+import { defaultHall } from './defaults.ts';
 
 /** Rows of the halls. Times are milliseconds, values whole hundredths, versions digits as text. */
 
@@ -264,7 +265,7 @@ export const hallRows = perStore((store) => {
   const groupNo = (row: { group_no: string }) => row.group_no;
   const watchFacts = by.facts.watch(groupNo);
   return {
-    halls: store.table<Hall>('halls'),
+    halls: store.table<Hall>('halls', undefined, defaultHall('')),
     taskValues: store.table<HallTaskAssignment>('hallTaskValues'),
     topTypes: store.table<TopType>('hallTopTypes', by.topTypes.watch(groupNo)),
     statisticTypes: store.table<StatisticType>('hallStatisticTypes', by.statisticTypes.watch(groupNo)),

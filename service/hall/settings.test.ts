@@ -1,9 +1,14 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import type { HallGroupSettings, HallSettingsOptions } from '../../src/hall/core/records/settings.ts';
+import { Store } from '../store/Store.ts';
 import type { Peer, Reply } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
-import { builtInTypeID } from './defaults.ts';
+import { builtInTypeID, defaultHall } from './defaults.ts';
 import { EVENING, NIGHT, PRACTICE } from './sampleHalls.ts';
+import { hallOf } from './settings.ts';
 
 let service: TestService;
 let owner: Peer;
@@ -134,6 +139,16 @@ it('keeps types with versions of their own, and says when one is gone', async ()
   base_version = removed.body.report.version;
   const gone = await owner.ask('DELETE', `${path}/${type.type_id}`, write({ ...item, base_version }));
   expect(facts(gone)).toEqual([404, 'HALL_RESOURCE_NOT_FOUND']);
+});
+
+it('a setting that comes new stands in the rules of halls that are older', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'corvale-test-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const { other, ...hall } = defaultHall(EVENING);
+  const older = new Store(folder);
+  older.table('halls').put(EVENING, { ...hall, other: { buy8_enabled: true } });
+  older.close();
+  expect(hallOf(new Store(folder), EVENING)).toEqual({ ...hall, other: { ...other, buy8_enabled: true } });
 });
 
 const doing = async (group_nos: string[]) =>

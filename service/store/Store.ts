@@ -179,7 +179,8 @@ export class Store {
 
   /**
    * The rows of this name. They are kept whether or not anybody asks for them: another version of the service
-   * may have written them into this folder. `added` gives later fields of a record to rows that lack them.
+   * may have written them into this folder. `added` gives later fields to rows, and to records within them, that
+   * lack them.
    */
   table<T extends object>(
     name: string,

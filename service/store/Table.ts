@@ -14,15 +14,17 @@ export class Table<T extends object> {
     private readonly journal: Journal,
   ) {}
 
-  /** Gives these fields to all rows that are older than they are. */
+  /** Gives these fields to all rows that are older than they are, and to the records within them. */
   complete(fields: Partial<T>): void {
     this.added = { ...this.added, ...fields };
-    const isOlder = (row: T) => Object.keys(fields).some((name) => !(name in row));
-    for (const [key, row] of this.rows) if (isOlder(row)) this.set(key, this.whole(row));
+    for (const [key, row] of this.rows) {
+      const whole = this.whole(row);
+      if (whole !== row) this.set(key, whole);
+    }
   }
 
   private whole(row: T): T {
-    return this.added ? { ...this.added, ...row } : row;
+    return this.added ? completed(row, this.added) : row;
   }
 
   /** Tells of the rows that are there, then of every change. */
@@ -78,4 +80,21 @@ export class Table<T extends object> {
     else this.rows.delete(key);
     for (const watcher of this.watchers) watcher(row, before, key);
   }
+}
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** The record with the fields that it lacks; itself when there are none. */
+function completed<T extends object>(record: T, fields: Partial<T>): T {
+  const lacking: Partial<T> = {};
+  for (const name of Object.keys(fields) as (keyof T)[]) {
+    const [own, given] = [record[name], fields[name]];
+    if (!(name in record)) lacking[name] = given;
+    else if (isRecord(own) && isRecord(given)) {
+      const inner = completed(own, given);
+      if (inner !== own) lacking[name] = inner;
+    }
+  }
+  return Object.keys(lacking).length ? { ...record, ...lacking } : record;
 }
