@@ -190,6 +190,25 @@ it('a message that comes while its chat is reported as read stays unread', async
   expect(requests).toHaveLength(4);
 });
 
+it('an unread count that is answered after a newer one does not stay', async () => {
+  const answers: (() => void)[] = [];
+  const told: string[] = [];
+  vi.stubGlobal('fetch', async (request: Request) => {
+    told.push(await request.text());
+    return new Promise((resolve) => answers.push(() => resolve(new Response('{}'))));
+  });
+  const older = conversations.markConversationUnread(group, 5);
+  const newer = conversations.markConversationUnread(group, 0);
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]();
+  await newer;
+  im.chatManager.arrived(wire(45, { channel_id: 'g1', channel_type: 2 }));
+  answers[0]();
+  await older;
+  await vi.waitFor(() => expect(told).toHaveLength(3));
+  expect(told[2]).toContain('"unread":1');
+});
+
 it('a refused unread count is not told again', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});

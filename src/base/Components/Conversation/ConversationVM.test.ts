@@ -394,6 +394,24 @@ it('what was read is reported after a pause, and its echo is no reading elsewher
   expect([vm.read.unreadCount, record.unread]).toEqual([1, 1]);
 });
 
+it('what is read of a chat without a pause is reported all the same, with the mention in it', async () => {
+  await asked[0]!.answer([1]);
+  const mention = { channel: ann, messageSeq: 2, reminderID: 7, version: 1 };
+  im.provider.syncRemindersCallback = async () => [Object.assign(new Reminder(), mention)];
+  let heard = () => {};
+  im.provider.reminderDoneCallback = vi.fn(() => new Promise<void>((resolve) => (heard = resolve)));
+  arrive(2);
+  await im.reminderManager.sync();
+  for (let seq = 3; seq < 30; seq += 1) {
+    await vi.advanceTimersByTimeAsync(1000);
+    arrive(seq);
+  }
+  expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledTimes(2);
+  expect(im.provider.reminderDoneCallback).toHaveBeenCalledExactlyOnceWith([7]);
+  heard();
+  await settle();
+});
+
 describe('what happens to messages', () => {
   it('reaches pages that were asked for before', async () => {
     command('messageRevoke', { message_id: '2' });

@@ -6,6 +6,8 @@ import { ZRApp } from '../../Service/ZRApp';
 import { countNewMessages } from './newMessages';
 
 const REPORT_AFTER_MS = 2000;
+/** In a busy group there is never a pause. */
+const LONGEST_WAIT_MS = 10_000;
 const ECHO_MS = 10_000;
 
 /** What the user has seen of the open conversation. While it is open nobody else counts its new messages. */
@@ -24,6 +26,9 @@ export class ReadState {
   private reported?: number;
   private echoes: { count: number; until: number }[] = [];
   private reportTimer?: ReturnType<typeof setTimeout>;
+  private reportBy?: number;
+  /** Reminders that the service was told of: one telling goes on until it is heard. */
+  private readonly toldReminders = new Set<number>();
 
   constructor(private readonly channel: Channel) {}
 
@@ -53,21 +58,39 @@ export class ReadState {
     if (openConversation?.channel.isEqual(this.channel)) im.conversationManager.openConversation = undefined;
     clearTimeout(this.reportTimer);
     if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount)
-      this.report();
-    // Not those of the conversation: it is gone when the user has just left the group, and may come back.
-    const done = im.reminderManager.reminders.filter(
-      (reminder) => reminder.done && reminder.channel.isEqual(this.channel),
-    );
-    if (done.length > 0) im.reminderManager.done(done.map(({ reminderID }) => reminderID));
+      this.reportUnread();
+    // Those under way would not be tried again once the page has gone.
+    this.toldReminders.clear();
+    this.reportReminders();
   }
 
-  /** Also after a pause in reading: a page may go without a word, and other devices show what is unread, too. */
+  /** Also while the chat is open: a page may go without a word, and other devices show what is unread, too. */
   private reportSoon(): void {
+    const now = performance.now();
+    this.reportBy ??= now + LONGEST_WAIT_MS;
     clearTimeout(this.reportTimer);
-    this.reportTimer = setTimeout(() => this.report(), REPORT_AFTER_MS);
+    this.reportTimer = setTimeout(
+      () => {
+        this.reportBy = undefined;
+        this.reportUnread();
+        this.reportReminders();
+      },
+      Math.min(REPORT_AFTER_MS, this.reportBy - now),
+    );
   }
 
-  private report(): void {
+  private reportReminders(): void {
+    // Not those of the conversation: it is gone when the user has just left the group, and may come back.
+    const done = im.reminderManager.reminders
+      .filter((reminder) => reminder.done && reminder.channel.isEqual(this.channel))
+      .map(({ reminderID }) => reminderID)
+      .filter((id) => !this.toldReminders.has(id));
+    if (done.length === 0) return;
+    for (const id of done) this.toldReminders.add(id);
+    im.reminderManager.done(done);
+  }
+
+  private reportUnread(): void {
     if (!this.needSetUnread && this.reported === this.unreadCount) return;
     this.needSetUnread = false;
     this.reported = this.unreadCount;
@@ -123,6 +146,7 @@ export class ReadState {
     // A new list, so that views which compare lists see the change.
     conversation.reminders = [...conversation.reminders];
     im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+    this.reportSoon();
   }
 
   private setUnreadCount(count: number): void {
