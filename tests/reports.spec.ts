@@ -269,15 +269,20 @@ test('two who plan the same hours don’t overwrite each other, and sign-ups dis
   await expect(other.getByRole('button', { name: '开始时间' })).toContainText('7');
 });
 
-test('a leave whose answer was lost is shown, and nothing is left to confirm', async ({ corvale }) => {
+test('a leave and a return whose answers were lost are known to be done', async ({ corvale }) => {
   const page = await corvale.open('白榆');
   await openChat(page, hall);
   await expect(button(page, '排档功能')).toBeVisible();
   await action(page, 'leave').click();
   corvale.control!.next(/^POST .*away-sessions$/, 'lose');
   await button(page, '确认离场').click();
+  await expect(page.getByText('已离场', { exact: true })).toBeVisible();
   await expect(page.getByLabel('当前离场状态')).toBeVisible();
   await expect(page.getByRole('dialog')).toHaveCount(0);
+  corvale.control!.next(/^POST .*actions\/return$/, 'lose');
+  await button(page, '立即返场').click();
+  await expect(page.getByText('已返场')).toBeVisible();
+  await expect(page.getByLabel('当前离场状态')).toBeHidden();
 });
 
 test.describe('before midnight', () => {

@@ -1,4 +1,4 @@
-import { HallApiError } from './api/HallApiError';
+import { HallApiError, hallStatusMessage } from './api/HallApiError';
 import { HallErrorCode } from './records/common';
 
 const PATIENCE_MS = 15_000;
@@ -9,7 +9,7 @@ const PATIENCE_MS = 15_000;
  */
 export function answeredInTime<Answer>(sent: Promise<Answer>): Promise<Answer> {
   return new Promise((resolve, reject) => {
-    const giveUp = () => reject(new HallApiError(0, HallErrorCode.requestFailed, ''));
+    const giveUp = () => reject(new HallApiError(0, HallErrorCode.requestFailed, hallStatusMessage(0)));
     const timer = setTimeout(giveUp, PATIENCE_MS);
     void sent.then(resolve, reject).finally(() => clearTimeout(timer));
   });

@@ -12,6 +12,7 @@ const done = () => Promise.resolve('done');
 test.each([
   ['no line, then an answer', [() => failure(0), done], 'done'],
   ['a line that swallows everything', [silence, done], 'done'],
+  ['a line that swallows everything for long', [silence, silence, silence], 0],
   ['a service in trouble', [() => failure(502), () => failure(503), done], 'done'],
   ['no line for long', [() => failure(0), () => failure(0), () => failure(0)], 0],
   ['a refusal', [() => failure(409, '已更新')], 409],
@@ -20,7 +21,7 @@ test.each([
   const ids: string[] = [];
   const send = (id: string) => answers[ids.push(id) - 1]!();
   const asked = untilAnswered<string>(send).catch((error: HallApiError) => error.status);
-  await vi.advanceTimersByTimeAsync(20_000);
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(await asked).toBe(outcome);
   expect([ids.length, new Set(ids).size]).toEqual([answers.length, 1]);
 });

@@ -22,5 +22,5 @@ export async function untilAnswered<Answer>(
     }
     await new Promise((resolve) => setTimeout(resolve, pause));
   }
-  return send(requestId);
+  return answeredInTime(send(requestId));
 }

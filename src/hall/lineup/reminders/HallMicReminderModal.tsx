@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
@@ -9,6 +10,7 @@ import { HallErrorCode } from '../../core/records/common';
 import type { HallQueueCycle, HallQueueMembership } from '../../core/records/runtime';
 import { createHallRequestId } from '../../core/requestIds';
 import { pickHallBinding } from '../../core/runtime/bindings';
+import { untilAnswered } from '../../core/untilAnswered';
 import { HallDualMemberPicker } from '../../core/views/HallDualMemberPicker';
 import { HallModal } from '../../core/views/HallModal';
 
@@ -44,10 +46,10 @@ function MicReminder({ groupNo, repository, onClose }: Omit<HallMicReminderModal
   const attempt = useRef<Attempt>(undefined);
   const reading = useReading();
 
-  const readCycle = useCallback(
-    async () => pickHallBinding(await repository.getCycleRuntimeContext(groupNo), 'serving')?.cycle ?? null,
-    [repository, groupNo],
-  );
+  const readCycle = useCallback(async () => {
+    const context = await answeredInTime(repository.getCycleRuntimeContext(groupNo));
+    return pickHallBinding(context, 'serving')?.cycle ?? null;
+  }, [repository, groupNo]);
   const load = useCallback(
     () =>
       void reading.run(
@@ -104,14 +106,11 @@ function MicReminder({ groupNo, repository, onClose }: Omit<HallMicReminderModal
       async () => {
         const sent = await prepare();
         if (!sent) return undefined;
-        const { cycleId, queueVersion, membershipIds, requestId } = sent;
-        return repository.remindQueueCycleMemberships(
-          groupNo,
-          cycleId,
-          queueVersion,
-          membershipIds,
-          false,
-          requestId,
+        const { cycleId, queueVersion, membershipIds } = sent;
+        return untilAnswered(
+          (id) =>
+            repository.remindQueueCycleMemberships(groupNo, cycleId, queueVersion, membershipIds, false, id),
+          sent.requestId,
         );
       },
       (answer) => {

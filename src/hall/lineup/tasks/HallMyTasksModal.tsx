@@ -12,6 +12,7 @@ import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { HallMyTasks, HallTaskProgressRecord } from '../../core/records/runtime';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
+import { untilAnswered } from '../../core/untilAnswered';
 import { HallModal } from '../../core/views/HallModal';
 import { formatTaskValueDisplay } from './helpTasks';
 import { firstPage, type RecordPages, withPage } from './RecordPages';
@@ -112,7 +113,11 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
     const sent = attemptFor(passing.current, `${text}:${tasks.tasks_version}`);
     passing.current = sent;
     void run(
-      () => repository.progressMyTasks(groupNo, text, tasks.tasks_version, sent.requestId),
+      () =>
+        untilAnswered(
+          (requestId) => repository.progressMyTasks(groupNo, text, tasks.tasks_version, requestId),
+          sent.requestId,
+        ),
       () => {
         passing.current = undefined;
         setInput('');
@@ -131,7 +136,11 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
     const sent = attemptFor(removing.current, `${progress_id}:${version}`);
     removing.current = sent;
     void run(
-      () => repository.revokeMyTaskProgress(groupNo, progress_id, version, sent.requestId),
+      () =>
+        untilAnswered(
+          (requestId) => repository.revokeMyTaskProgress(groupNo, progress_id, version, requestId),
+          sent.requestId,
+        ),
       () => {
         removing.current = undefined;
         setAsked(undefined);

@@ -1,4 +1,5 @@
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { answeredInTime } from '../../core/answeredInTime';
 import { HallApiError } from '../../core/api/HallApiError';
 import { loadHallGroupMembers } from '../../core/groupMembers';
 import { setHallThanksIdentity } from '../../core/thanksIdentity';
@@ -60,7 +61,7 @@ export class HallThanksClient {
 
 async function failing<Answer>(request: Promise<Answer>): Promise<Answer> {
   try {
-    return await request;
+    return await answeredInTime(request);
   } catch (failure) {
     throw HallApiError.from(failure);
   }

@@ -9,6 +9,7 @@ import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError'
 import type { HallTopCard } from '../../core/records/runtime';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import { isUsableTopCard } from '../../core/runtime/topCards';
+import { untilAnswered } from '../../core/untilAnswered';
 import { HallModal } from '../../core/views/HallModal';
 import { groupTopCards, type HallTopCardGroup, loadAllTopCardPages, topCardExpiryText } from './cardGroups';
 import { HallTopCardFace } from './HallTopCardFace';
@@ -76,8 +77,12 @@ function MyTopCards({ groupNo, repository, onChanged, onClose }: Omit<HallMyTopC
     attempt.current = sent;
     setUsed(card_id);
     void run(
-      // biome-ignore lint/correctness/useHookAtTopLevel: a request, not a hook
-      () => repository.useTopCard(groupNo, card_id, version, sent.requestId),
+      () =>
+        untilAnswered(
+          // biome-ignore lint/correctness/useHookAtTopLevel: a request, not a hook
+          (requestId) => repository.useTopCard(groupNo, card_id, version, requestId),
+          sent.requestId,
+        ),
       () => {
         attempt.current = undefined;
         onChanged();

@@ -9,6 +9,7 @@ import {
   type HallQuickAction,
 } from '../../../base/Hall/HallEvents';
 import { useBusy } from '../../../base/Utils/useBusy';
+import { answeredInTime } from '../../core/answeredInTime';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
 import { HallErrorCode } from '../../core/records/common';
@@ -20,7 +21,7 @@ import {
 } from '../../core/signals';
 import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../../core/stores/useHallRuntime';
 import { useChoiceMenu } from '../../core/views/useChoiceMenu';
-import { awayRefusalText, overdueCheckDelay, resolveActiveAway } from './away';
+import { awayRefusalText, type HallActiveAway, overdueCheckDelay, resolveActiveAway } from './away';
 import { HallAwayBanner } from './HallAwayBanner';
 import { HallAwayConfirmModal } from './HallAwayConfirmModal';
 import './toolsMenu.css';
@@ -179,6 +180,8 @@ function Tools({ groupNo }: { groupNo: string }) {
   /** Leaves or comes back, then reads what the service made of it. */
   const move = (
     send: () => Promise<unknown>,
+    /** Whether somebody who is away like this has done it. */
+    isDone: (now: HallActiveAway | undefined) => boolean,
     done: () => void,
     conflicted: (message: string) => string,
     failed: string,
@@ -186,9 +189,12 @@ function Tools({ groupNo }: { groupNo: string }) {
     void run(
       async () => {
         try {
-          await send();
+          await answeredInTime(send());
         } catch (failure) {
-          if (isConflict(failure)) await store.load(true);
+          const lost = HallApiError.from(failure).isOutcomeOpen;
+          if (!lost && !isConflict(failure)) throw failure;
+          const now = await store.load(true);
+          if (lost && now && isDone(resolveActiveAway(now))) return;
           throw failure;
         }
         await store.load(true);
@@ -209,6 +215,7 @@ function Tools({ groupNo }: { groupNo: string }) {
     }
     move(
       () => repository.createAwaySession(groupNo),
+      (now) => !!now,
       () => {
         setPanel(undefined);
         toast.success('已离场');
@@ -225,6 +232,7 @@ function Tools({ groupNo }: { groupNo: string }) {
         active.source === 'away'
           ? repository.returnAwaySession(groupNo, away_id, version)
           : repository.returnReport(groupNo, away_id, version),
+      (now) => now?.session.away_id !== away_id,
       () => toast.success('已返场'),
       () => CHANGED,
       '返场失败，请稍后重试',
