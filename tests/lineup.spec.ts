@@ -38,6 +38,21 @@ async function changeRules(corvale: Corvale, hall: string, changes: object) {
   await corvale.request('沈星野', 'PUT', `${hall}/settings/queue`, { ...body, changes });
 }
 
+/** To 阿鹿, in 星野点歌厅. */
+async function grantTwoCards(corvale: Corvale) {
+  const hall = 'hall/groups/g_771960';
+  const { top_card } = (await corvale.request('沈星野', 'GET', `${hall}/settings`)) as HallGroupSettings;
+  await corvale.request('沈星野', 'POST', `${hall}/top-cards/grants`, {
+    schema_version: 1,
+    request_id: 'test-grant',
+    owner_uid: uidOf('阿鹿'),
+    top_type_id: top_card.types[0].type_id,
+    count: 2,
+    permanent: false,
+    expires_at: '2099-01-01T00:00:00+08:00',
+  });
+}
+
 /** The writes whose path holds this text, in their order. */
 const writes = ({ control }: Corvale, part: string) =>
   control!.requests.filter(({ method, path }) => method !== 'GET' && path.includes(part));
@@ -211,25 +226,12 @@ test.describe('while people sign up', () => {
   });
 
   test('a top card is used up once although the answer was lost', async ({ corvale }) => {
-    const hall = 'hall/groups/g_771960';
-    const { top_card } = (await corvale.request('沈星野', 'GET', `${hall}/settings`)) as HallGroupSettings;
-    await corvale.request('沈星野', 'POST', `${hall}/top-cards/grants`, {
-      schema_version: 1,
-      request_id: 'test-grant',
-      owner_uid: uidOf('阿鹿'),
-      top_type_id: top_card.types[0].type_id,
-      count: 2,
-      permanent: false,
-      expires_at: '2099-01-01T00:00:00+08:00',
-    });
+    await grantTwoCards(corvale);
     const owner = await openHall(corvale, '阿鹿', '星野点歌厅');
     await openTool(owner, '我的置顶卡');
     const card = owner.getByRole('button', { name: /^使用.*剩余/ });
     const used = bodiesOf(owner, '/actions/use');
     corvale.control!.next('/actions/use', 'lose');
-    await card.click();
-    await owner.getByRole('button', { name: '确认' }).click();
-    await expect(card).toBeEnabled();
     await card.click();
     await owner.getByRole('button', { name: '确认' }).click();
     await expect(owner.getByText('置顶卡已使用，麦序已更新')).toBeVisible();
@@ -428,6 +430,34 @@ test('a top card ends at midnight in Beijing wherever it is given', async ({ cor
   expect(granted.map(({ expires_at }) => Date.parse(expires_at!))).toEqual([
     Date.parse(`${date}T00:00+08:00`),
   ]);
+});
+
+test('cards are deleted once although the new list can’t be read, and a search outlives the form', async ({
+  corvale,
+}) => {
+  await grantTwoCards(corvale);
+  const page = await openHall(corvale, '沈星野', '星野点歌厅');
+  const deleted = bodiesOf(page, '/top-cards');
+  await openTool(page, '置顶卡设置');
+  const dialog = page.getByRole('dialog', { name: '置顶卡设置' });
+  const search = dialog.getByLabel('搜索置顶卡主播');
+  await search.fill('谁也不是');
+  await dialog.getByRole('button', { name: '添加置顶卡' }).click();
+  await page.getByRole('button', { name: '取消', exact: true }).click();
+  await expect(search).toHaveValue('谁也不是');
+  await search.fill('');
+
+  await dialog.getByRole('button', { name: '管理' }).click();
+  await dialog.getByRole('button', { name: '全选' }).click();
+  await dialog.getByRole('button', { name: '删除' }).click();
+  corvale.control!.next(/^GET .*top-cards$/, { fail: 500 });
+  await page.getByRole('button', { name: '确认' }).click();
+  await expect(page.getByText('全部置顶卡已删除')).toBeVisible();
+  await expect(page.getByText('您确认要删除全部置顶卡吗？')).toBeHidden();
+  await expect(dialog.locator('.zr-hall-top-card-owned')).toHaveCount(0);
+  await dialog.getByRole('button', { name: '重试' }).click();
+  await expect(dialog.getByText('暂无置顶卡')).toBeVisible();
+  expect(deleted).toHaveLength(1);
 });
 
 /** Commands about what has just happened, on the service's clock. */

@@ -295,13 +295,18 @@ export class HallRuntimeRequests extends HallRequests {
     return this.post(`${hallGroupPath(groupNo)}/top-cards/grants`, writeBody(grant, requestId));
   }
 
-  deleteTopCard(groupNo: string, cardId: string, cardVersion: Version): Promise<unknown> {
+  deleteTopCard(
+    groupNo: string,
+    cardId: string,
+    cardVersion: Version,
+    requestId?: RequestId,
+  ): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/top-cards`, cardId);
-    return this.delete(path, writeBody<MemberWrites['card']>({ card_version: cardVersion }));
+    return this.delete(path, writeBody<MemberWrites['card']>({ card_version: cardVersion }, requestId));
   }
 
-  deleteAllTopCards(groupNo: string): Promise<unknown> {
-    return this.delete(`${hallGroupPath(groupNo)}/top-cards`, writeBody({}));
+  deleteAllTopCards(groupNo: string, requestId?: RequestId): Promise<unknown> {
+    return this.delete(`${hallGroupPath(groupNo)}/top-cards`, writeBody({}, requestId));
   }
 }
 

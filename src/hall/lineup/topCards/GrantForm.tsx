@@ -11,6 +11,7 @@ import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError'
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 import type { HallTopCardType } from '../../core/records/settings';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
+import { untilAnswered } from '../../core/untilAnswered';
 import { HallDualMemberPicker } from '../../core/views/HallDualMemberPicker';
 import { HallModal } from '../../core/views/HallModal';
 import { ExpiryField } from './ExpiryField';
@@ -63,7 +64,7 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
     attempt.current = sent;
     void run(
       async () => {
-        await repository.grantTopCards(groupNo, body, sent.requestId);
+        await untilAnswered((id) => repository.grantTopCards(groupNo, body, id), sent.requestId);
         return reload();
       },
       // Without the new list the attempt stays: sent again, it gives no second card.

@@ -10,10 +10,12 @@ import { compareZhText } from '../../../base/Utils/compareZhText';
 import { useBusy } from '../../../base/Utils/useBusy';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { hallRequestErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { HallTopCard } from '../../core/records/runtime';
 import type { HallTopCardType } from '../../core/records/settings';
+import { untilAnswered } from '../../core/untilAnswered';
 import { HallModal } from '../../core/views/HallModal';
 import { HallSearchField } from '../../core/views/HallSearchField';
 import { groupTopCards, type HallTopCardGroup, loadAllTopCardPages, topCardExpiryText } from './cardGroups';
@@ -42,10 +44,22 @@ interface Deletion {
   cards: HallTopCard[];
 }
 
+/** What of the list is shown. */
+interface ListView {
+  keyword: string;
+  /** Empty for cards of all types. */
+  type: string;
+  /** Owners whose cards are folded away. */
+  closed: string[];
+}
+
+const everything: ListView = { keyword: '', type: '', closed: [] };
+
 function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) {
   const { groupNo, repository, onChanged, onClose } = props;
   const [cards, setCards] = useState<HallTopCard[]>();
   const [types, setTypes] = useState<HallTopCardType[]>([]);
+  const [view, setView] = useState(everything);
   const [granting, setGranting] = useState(false);
   const [managing, setManaging] = useState(false);
   const [selected, setSelected] = useState<string[]>([]);
@@ -53,16 +67,16 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
   const [busy, run] = useBusy();
   const reading = useReading();
 
-  /** Resolves with whether it succeeded. */
+  /** Resolves with whether it succeeded. Else the list may hold what is gone: nothing more is done to it. */
   const load = useCallback(async () => {
     const read = await reading.run(
       () =>
         Promise.all([
           loadAllTopCardPages(
-            (cursor) => repository.getTopCards(groupNo, { cursor, limit: 100 }),
+            (cursor) => answeredInTime(repository.getTopCards(groupNo, { cursor, limit: 100 })),
             () => true,
           ),
-          repository.getSettings(groupNo),
+          answeredInTime(repository.getSettings(groupNo)),
         ]),
       ([cards, { top_card }]) => {
         setCards(cards);
@@ -70,7 +84,10 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
       },
       hallRequestErrorText,
     );
-    if (!read && reading.error) toast.error(reading.error);
+    if (!read && reading.error) {
+      setCards(undefined);
+      toast.error(reading.error);
+    }
     return read;
   }, [reading, repository, groupNo]);
   useEffect(() => void load(), [load]);
@@ -85,17 +102,16 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
     };
     void run(
       async () => {
-        if (all) await repository.deleteAllTopCards(groupNo);
+        if (all) await untilAnswered((id) => repository.deleteAllTopCards(groupNo, id));
         else {
           for (const { card_id, version } of doomed) {
-            await repository.deleteTopCard(groupNo, card_id, version);
+            await untilAnswered((id) => repository.deleteTopCard(groupNo, card_id, version, id));
             deleted += 1;
           }
         }
-        return load();
+        await load();
       },
-      (read) => {
-        if (!read) return;
+      () => {
         end();
         onChanged();
         toast.success(all ? '全部置顶卡已删除' : `已删除${deleted}张置顶卡`);
@@ -103,13 +119,11 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
       (failure) => {
         end();
         const text = hallRequestErrorText(failure);
-        if (!deleted) {
-          toast.error(text);
-          return;
-        }
-        onChanged();
-        toast.warning(`已删除${deleted}张，剩余删除失败：${text}`);
-        void load();
+        if (deleted) {
+          onChanged();
+          toast.warning(`已删除${deleted}张，剩余删除失败：${text}`);
+        } else toast.error(text);
+        if (deleted || HallApiError.from(failure).isOutcomeOpen) void load();
       },
     );
   };
@@ -123,6 +137,8 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
         reload={load}
         onGranted={() => {
           setGranting(false);
+          // What was given is there to be seen.
+          setView(everything);
           onChanged();
         }}
         onClose={() => setGranting(false)}
@@ -163,7 +179,8 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
     >
       {cards ? (
         <OwnerList
-          {...{ groupNo, groups, types, busy, managing, selected }}
+          {...{ groupNo, groups, types, busy, managing, selected, view }}
+          onView={(change) => setView({ ...view, ...change })}
           onSelect={setSelected}
           canDelete={chosenCards.length > 0}
           onDelete={() => setDeletion({ all: chosenCards.length === cards.length, cards: chosenCards })}
@@ -194,6 +211,8 @@ interface OwnerListProps {
   groups: HallTopCardGroup[];
   types: HallTopCardType[];
   busy: boolean;
+  view: ListView;
+  onView: (change: Partial<ListView>) => void;
   managing: boolean;
   /** The keys of the chosen groups; a filter that hides some leaves them chosen. */
   selected: string[];
@@ -204,14 +223,13 @@ interface OwnerListProps {
 
 function OwnerList(props: OwnerListProps) {
   const { groupNo, groups, types, busy, managing, selected, onSelect, canDelete, onDelete } = props;
-  const [keyword, setKeyword] = useState('');
-  const [chosenType, setType] = useState('');
-  const [closed, setClosed] = useState<string[]>([]);
+  const { view, onView } = props;
+  const { keyword, closed } = view;
 
   const names = new Map(types.map(({ type_id, name }) => [type_id, name]));
   for (const { topTypeID, topTypeName } of groups) names.set(topTypeID, topTypeName);
   // A type that is gone, with its last card, filters nothing.
-  const type = names.has(chosenType) ? chosenType : '';
+  const type = names.has(view.type) ? view.type : '';
   const wanted = keyword.trim().toLowerCase();
   const seen = groups.filter(
     ({ topTypeID, displayName, ownerUID }) =>
@@ -234,7 +252,7 @@ function OwnerList(props: OwnerListProps) {
           label="搜索置顶卡主播"
           placeholder="搜索主播"
           disabled={busy}
-          onChange={setKeyword}
+          onChange={(keyword) => onView({ keyword })}
         />
         <HallTopCardTypeFilter
           menuID={filterMenuID('managed-top-card', groupNo)}
@@ -242,7 +260,7 @@ function OwnerList(props: OwnerListProps) {
           disabled={busy}
           value={type}
           options={[...names].map(([typeID, name]) => ({ typeID, name }))}
-          onChange={setType}
+          onChange={(type) => onView({ type })}
         />
       </div>
       {owners.length === 0 && <Empty text={groups.length ? '没有匹配的置顶卡' : '暂无置顶卡'} />}
@@ -255,7 +273,7 @@ function OwnerList(props: OwnerListProps) {
               aria-label={`${open ? '收起' : '展开'}${name}的置顶卡`}
               aria-expanded={open}
               disabled={busy}
-              onClick={() => setClosed(toggle(closed, uid))}
+              onClick={() => onView({ closed: toggle(closed, uid) })}
             >
               <ZRAvatar channel={new Channel(uid, ChannelTypePerson)} />
               <strong>{name}</strong>
