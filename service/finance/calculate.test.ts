@@ -66,6 +66,11 @@ test('hours at a rate, for whoever has some', () => {
   });
 });
 
+test('conditions that are no list are none', () => {
+  const damaged = { conditions: null, participation_conditions: false } as never;
+  expect(results([rule('X*8', {}, damaged)], facts('甲 normal_mic 2'))).toEqual({ 甲: ['16.00'] });
+});
+
 test('why a rule gives nothing', () => {
   const rules = [
     rule('1', {}, { ...gifts, tier: 1 }),

@@ -27,6 +27,7 @@ import {
   ZERO,
 } from '../../src/hall/finance/fractions.ts';
 import {
+  conditionsIn,
   effectiveRankBinding,
   isAddonCategory,
   paysByHours,
@@ -147,7 +148,10 @@ function judgeEvents(
   const { input_metric_key: input } = rule.calculation;
   const holdsFor = ({ calculation }: Calculated, fact: RuleFact) => {
     const actualOf = (key: string) => (key === input ? fractionOf(fact.value) : values.get(key));
-    return !conditionFault(judgeConditions(calculation.conditions, actualOf), calculation.condition_mode);
+    return !conditionFault(
+      judgeConditions(conditionsIn(calculation.conditions), actualOf),
+      calculation.condition_mode,
+    );
   };
   const higher = rivals.filter((rival) => rival.calculation.tier > rule.calculation.tier);
   const own = facts.filter(
@@ -195,7 +199,7 @@ function judge(
   if (!x) return { ...result, reason: 'input_metric_missing' };
   if (scopeOf(calculation) === 'event') return { ...result, ...judgeEvents(rule, rivals, facts, values) };
 
-  result.conditions = judgeConditions(calculation.conditions, (key) => values.get(key));
+  result.conditions = judgeConditions(conditionsIn(calculation.conditions), (key) => values.get(key));
   result.inputs = convertedInputs(calculation, x);
   const h = calculation.hours_metric_key ? values.get(calculation.hours_metric_key) : undefined;
   if (h) result.inputs.h = h;
@@ -317,7 +321,7 @@ function rankBoard({ calculation }: Calculated, members: ReadonlyMap<string, Val
   const binding = effectiveRankBinding(calculation);
   const standings = [...members].map(([uid, values]) => {
     const score = values.get(key);
-    const participation = judgeConditions(calculation.participation_conditions ?? [], (metric) =>
+    const participation = judgeConditions(conditionsIn(calculation.participation_conditions), (metric) =>
       values.get(metric),
     );
     let reason = 'eligible';
@@ -349,9 +353,9 @@ const metricsOf = ({ calculation }: Calculated) =>
     calculation.input_metric_key,
     calculation.hours_metric_key,
     calculation.rank_metric_key,
-    ...[...calculation.conditions, ...(calculation.participation_conditions ?? [])].map(
-      (condition) => condition.metric_key,
-    ),
+    ...[calculation.conditions, calculation.participation_conditions]
+      .flatMap(conditionsIn)
+      .map((condition) => condition.metric_key),
   ].filter(Boolean);
 
 function lineOf(judgement: Judgement, names: Record<string, string>): SettlementLine {

@@ -1,12 +1,12 @@
 import type { Family } from '../Family.ts';
 import { financeRoutes, ruleRoutes } from './routes.ts';
 import { addFinance } from './samples.ts';
-import { forgetPeriodsToCome, settleEnded } from './settlements.ts';
+import { settleEnded, wakeSettling } from './settlements.ts';
 
 export const finance: Family = {
   name: 'finance',
   routes: [ruleRoutes, financeRoutes],
   samples: addFinance,
-  starts: forgetPeriodsToCome,
+  starts: wakeSettling,
   due: { 'finance.settle': settleEnded },
 };

@@ -8,9 +8,12 @@ import type { BenefitSettlement, SettlementHistory } from '../../src/hall/core/r
 import type { HallGearSchedule, ReportSubmission } from '../../src/hall/core/records/reports.ts';
 import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
 import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
+import { hallRows } from '../hall/rows.ts';
 import { EVENING } from '../hall/sampleHalls.ts';
+import type { Service } from '../Service.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
+import { financeRows } from './rows.ts';
 
 const samples = ['hall', 'hallHistory', 'reports', 'finance'];
 let dataDir: string;
@@ -141,3 +144,61 @@ it('an hour takes reports until the next one is over, also when its plan has bee
   waitUntil(at('01:01'));
   expect(await revisions('daily')).toHaveLength(1);
 }, 60_000);
+
+/** Damages what the running service knows, as a fault in it would; what is given back mends it again. */
+function damage<Row extends object>(rows: Iterable<Row>, change: Partial<Row>): () => void {
+  const before = [...rows].map((row) => [row, { ...row }] as const);
+  for (const [row] of before) Object.assign(row, change);
+  return () => {
+    for (const [row, whole] of before) Object.assign(row, whole);
+  };
+}
+
+const damages = {
+  'the day': ({ store }: Service) => {
+    const rules = [...financeRows(store).ruleSets.values()].flatMap((set) => set.rules);
+    const daily = rules.filter(({ settlement_cycle }) => settlement_cycle === 'daily');
+    const conditions = [{ metric_key: 'normal_mic', operator: 'near' as never, value: '1' }];
+    return damage(
+      daily.map(({ calculation }) => calculation!),
+      { conditions },
+    );
+  },
+  'the last hour': ({ store }: Service) =>
+    damage(hallRows(store).schedules.values(), { host_uids: undefined }),
+};
+
+it.each([
+  ['the day', 1],
+  ['the last hour', 0],
+] as const)(
+  'what fails at midnight is tried again every hour, and paid once: %s',
+  async (failing, weeks) => {
+    const running = Reflect.get(service.control, 'service') as Service;
+    const issued = async () => [(await revisions('daily')).length, (await revisions('weekly_monday')).length];
+    const mend = damages[failing](running);
+    waitUntil(at('01:30'));
+    expect(await issued()).toEqual([0, weeks]);
+    mend();
+    waitUntil(at('01:59'));
+    expect(await issued()).toEqual([0, weeks]);
+    waitUntil(at('02:01'));
+    expect(await issued()).toEqual([1, 1]);
+
+    const day = `cycle=daily&at=${sunday}T04:00:00Z&scope=all&limit=100`;
+    const path = `hall/finance/groups/${EVENING}/settlements?${day}`;
+    const { members } = await ask<BenefitSettlement>(manager, 'GET', path);
+    const hourly = members.flatMap(({ lines }) => lines.filter(({ rule_no }) => rule_no === 'hourly'));
+    const hours = hallRows(running.store).by.hours.of(EVENING);
+    const served = hours
+      .filter(({ start }) => start >= at('00:00', sunday) && start < at('00:00'))
+      .map(({ entries }) => entries.filter(({ metric_key }) => metric_key === 'normal_mic').length);
+    expect(served.at(-1)).toBe(4);
+    expect(hourly.reduce((sum, { inputs }) => sum + Number(inputs?.X ?? 0), 0)).toBe(
+      served.reduce((sum, count) => sum + count, 0),
+    );
+    waitUntil(at('06:00'));
+    expect(await issued()).toEqual([1, 1]);
+  },
+  60_000,
+);

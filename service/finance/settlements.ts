@@ -4,7 +4,7 @@ import { isHourMetric } from '../../src/hall/finance/ruleModel.ts';
 import { columnsOf } from '../guild/dataCenter/tables.ts';
 import { guildRows } from '../guild/rows.ts';
 import { factsOf } from '../hall/facts.ts';
-import { nameIn } from '../hall/lookups.ts';
+import { firstUnsettledHour, nameIn } from '../hall/lookups.ts';
 import { beijingDay, HOUR, iso } from '../hall/rounds.ts';
 import type { Fact } from '../hall/rows.ts';
 import { factsOfReport } from '../reports/reports.ts';
@@ -107,32 +107,58 @@ export function planSettling(service: Service, groupNo: string, at: number): voi
 export function settleEnded(service: Service, groupNo: string, at: number): void {
   const { store } = service;
   const { clocks } = financeRows(store);
-  const last = clocks.get(groupNo)?.at ?? at - HOUR;
-  const late = reportedSince(store, groupNo, last);
-  const from = Math.min(last, ...late.map(({ fact }) => Date.parse(fact.occurred_at)));
+  // Before anything can fail, or nobody would look again.
+  planSettling(service, groupNo, at);
+  const { at: last = at - HOUR, owed = {} } = clocks.get(groupNo) ?? {};
+  const looks = [...new Set([last, ...Object.values(owed)])];
+  const late = new Map(looks.map((look) => [look, reportedSince(store, groupNo, look)]));
+  const days = [...late.values()].flat().map(({ fact }) => Date.parse(fact.occurred_at));
+  const from = Math.min(...looks, ...days);
+  const unsettled = firstUnsettledHour(store, groupNo, at);
+  const stillOwed: Record<string, number> = {};
   for (const period of periodsIn(store, groupNo, beijingDay(from), beijingDay(at) + 1, at)) {
     if (period.end > at) continue;
-    const issued = calculationsOf(store, period).at(-1);
-    if (!issued) {
-      if (period.end > last && openStatus(period) === 'preview') issue(service, period, period.end);
-      continue;
-    }
-    const isWithin = within(period);
-    const isLate = late.some(({ fact, came }) => came >= period.end && isWithin(fact));
-    if (isLate && amountsIn(issued.members) !== amountsIn(calculate(store, period))) {
-      issue(service, period, at, '', '结算后收到报备，已自动重新计算');
+    const look = owed[period.ref] ?? last;
+    try {
+      if (period.end > unsettled) stillOwed[period.ref] = look;
+      else settle(service, period, look, late.get(look)!, at);
+    } catch (error) {
+      stillOwed[period.ref] = look;
+      console.error(`settlement of ${groupNo}, ${period.ref}: ${(error as Error).stack}`);
     }
   }
-  clocks.put(groupNo, { at });
-  planSettling(service, groupNo, at);
+  clocks.put(groupNo, { at, ...(Object.keys(stillOwed).length > 0 && { owed: stillOwed }) });
+}
+
+function settle(service: Service, period: Period, last: number, late: LateFact[], at: number): void {
+  const { store } = service;
+  const issued = calculationsOf(store, period).at(-1);
+  if (!issued) {
+    if (period.end > last && openStatus(period) === 'preview') issue(service, period, period.end);
+    return;
+  }
+  const isWithin = within(period);
+  const isLate = late.some(({ fact, came }) => came >= period.end && isWithin(fact));
+  if (isLate && amountsIn(issued.members) !== amountsIn(calculate(store, period))) {
+    issue(service, period, at, '', '结算后收到报备，已自动重新计算');
+  }
+}
+
+/** The service starts. Older versions stopped paying a hall for good once a settlement had failed. */
+export function wakeSettling(service: Service): void {
+  const { clocks, by } = financeRows(service.store);
+  for (const [groupNo, [first]] of by.ruleSets.entries()) {
+    planSettling(service, groupNo, clocks.get(groupNo)?.at ?? first!.since);
+  }
+  forgetPeriodsToCome(service);
 }
 
 /** The same for money as for the hours of a hall: what a clock far ahead has settled is settled when it ends. */
-export function forgetPeriodsToCome(service: Service): void {
+function forgetPeriodsToCome(service: Service): void {
   const { store, clock } = service;
   const { clocks, calculations, by } = financeRows(store);
   const now = clock.now();
-  for (const [groupNo, { at }] of [...clocks.entries()]) {
+  for (const [groupNo, { at, owed = {} }] of [...clocks.entries()]) {
     if (at <= now + HOUR) continue;
     // The first calculation of a period bears the time at which it ended.
     const gone = [...calculations.entries()].filter(
@@ -140,13 +166,21 @@ export function forgetPeriodsToCome(service: Service): void {
         group_no === groupNo && by.calculations.of(`${group_no}|${ref}`)[0]!.at > now,
     );
     for (const [key] of gone) calculations.delete(key);
-    clocks.put(groupNo, { at: now });
+    clocks.put(groupNo, {
+      at: now,
+      owed: Object.fromEntries(Object.entries(owed).filter(([, look]) => look <= now)),
+    });
     planSettling(service, groupNo, now);
   }
 }
 
+interface LateFact {
+  fact: Fact;
+  came: number;
+}
+
 /** What has been reported since then. Whoever takes a report back within the hour has changed it as well. */
-function reportedSince(store: Store, groupNo: string, last: number): { fact: Fact; came: number }[] {
+function reportedSince(store: Store, groupNo: string, last: number): LateFact[] {
   const { corrections } = guildRows(store).by;
   const revokedSince = ({ record_id, revoked }: Fact) =>
     revoked && Date.parse(corrections.of(record_id).at(-1)?.created_at ?? '') > last;

@@ -57,12 +57,34 @@ export function liveUpTo(service: Service, groupNo: string, at: number): void {
     }
   }
   clocks.put(groupNo, { at: Math.max(at, last) });
-  const next = roundsIn(store, groupNo, at, at + 2 * DAY)
+  planNext(service, groupNo, at);
+}
+
+/** When something next happens by itself; Infinity if nothing does for two days. */
+function nextStep(service: Service, groupNo: string, after: number): number {
+  const times = roundsIn(service.store, groupNo, after, after + 2 * DAY)
     .flatMap((round) => stepsOf(service, round))
-    .map((step) => step.at)
-    .filter((time) => time > at);
-  if (next.length) service.schedule.plan(Math.min(...next), WORK, groupNo);
+    .map((step) => step.at);
+  return Math.min(...times.filter((time) => time > after));
+}
+
+function planNext(service: Service, groupNo: string, after: number): void {
+  const next = nextStep(service, groupNo, after);
+  if (next < Number.POSITIVE_INFINITY) service.schedule.plan(next, WORK, groupNo);
   else service.schedule.drop(WORK, groupNo);
+}
+
+/** What the schedule calls. A hall in which something fails rests for an hour, then goes on from where it stood. */
+export function liveOn(service: Service, groupNo: string, at: number): void {
+  service.schedule.plan(at + HOUR, WORK, groupNo);
+  const lived = hallRows(service.store).clocks.get(groupNo)?.at ?? at;
+  liveUpTo(service, groupNo, Math.min(at, nextStep(service, groupNo, lived)));
+}
+
+/** The service starts. Older versions let a hall stand still for good once something had failed in it. */
+export function wakeHalls(service: Service): void {
+  for (const [groupNo, { at }] of hallRows(service.store).clocks.entries()) planNext(service, groupNo, at);
+  forgetHoursToCome(service);
 }
 
 /**
@@ -70,7 +92,7 @@ export function liveUpTo(service: Service, groupNo: string, at: number): void {
  * By the right time those are forgotten, so that people can sign up for them and serve. The running one stays
  * settled: its places are closed, and nobody would be found in them.
  */
-export function forgetHoursToCome(service: Service): void {
+function forgetHoursToCome(service: Service): void {
   const { store, clock, schedule } = service;
   const { clocks, hours, facts, cycles, places, by } = hallRows(store);
   const now = clock.now();

@@ -152,8 +152,9 @@ export function settleHour(
     settled: true,
   }));
   const hour = { group_no, slot_id, cycle_id, start, end, revision: '1', entries };
-  hours.put(`${group_no}|${slot_id}`, hour);
   for (const entry of entries) countHour(service, hour, entry, round);
+  // Only now is it settled: if anything fails before, all of it happens again.
+  hours.put(`${group_no}|${slot_id}`, hour);
 }
 
 /** The one fact of a person, an hour and a metric follows its entry. */

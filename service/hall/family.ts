@@ -1,6 +1,6 @@
 import type { Family } from '../Family.ts';
 import { enterHall } from './cards.ts';
-import { drawSpeed, endOverdue, forgetHoursToCome, liveUpTo, showOnMic } from './clock.ts';
+import { drawSpeed, endOverdue, liveOn, showOnMic, wakeHalls } from './clock.ts';
 import { greet, sayGoodbye } from './notices.ts';
 import { dropStrangers } from './PlaceList.ts';
 import { batchRoutes } from './routes/batch.ts';
@@ -24,7 +24,7 @@ export const hall: Family = {
     favoriteRoutes,
   ],
   samples: addHalls,
-  starts: forgetHoursToCome,
+  starts: wakeHalls,
   joined(service, groupNo, uid, before) {
     enterHall(service, groupNo, uid, before);
     greet(service, groupNo, uid);
@@ -32,7 +32,7 @@ export const hall: Family = {
   left: sayGoodbye,
   membersChanged: dropStrangers,
   due: {
-    'hall.clock': liveUpTo,
+    'hall.clock': liveOn,
     'hall.speed': drawSpeed,
     'hall.onMic': showOnMic,
     'hall.overdue': endOverdue,

@@ -37,6 +37,13 @@ export function nextRound(store: Store, groupNo: string, at: number): Round | un
   return soon ?? roundsIn(store, groupNo, at, at + 2 * DAY).find(({ start }) => start > at);
 }
 
+/** When the first hour began that is over, but not settled yet; Infinity when all are. */
+export function firstUnsettledHour(store: Store, groupNo: string, at: number): number {
+  const lived = hallRows(store).clocks.get(groupNo)?.at ?? at;
+  const round = lived < at ? roundsIn(store, groupNo, lived, at).find(({ end }) => end <= at) : undefined;
+  return round?.start ?? Number.POSITIVE_INFINITY;
+}
+
 export function cycleOf(store: Store, { cycle_id, start, occurrence }: Round): Readonly<Cycle> {
   const known = hallRows(store).cycles.get(cycle_id);
   return (

@@ -250,6 +250,10 @@ export class Groups<T> {
     return [...(this.rows.get(key)?.values() ?? [])];
   }
 
+  *entries(): Generator<[string, T[]]> {
+    for (const key of this.rows.keys()) yield [key, this.of(key)];
+  }
+
   readonly watch =
     (keyOf: (row: T) => string) =>
     (next: T | undefined, before: T | undefined, key: string): void => {

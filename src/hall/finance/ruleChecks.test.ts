@@ -100,6 +100,11 @@ describe('the calculation of one rule', () => {
     ],
     ['a key without a board', rule({}, { leaderboard_key: 'week' }), '仅排名规则或普惠排除规则可配置榜单'],
     [
+      'what is no condition, without a board',
+      rule({}, { participation_conditions: false as never }),
+      '仅排名规则或普惠排除规则可配置榜单',
+    ],
+    [
       'a reward for each record by formula',
       rule({}, { scope: 'event', ...gifts }),
       '逐笔奖励仅支持固定金额或百分比',

@@ -147,8 +147,10 @@ function windowError(rule: CheckedRule, calculation: RuleCalculation): Message {
 function leaderboardError(rule: CheckedRule, calculation: RuleCalculation, catalogue: Metrics): Message {
   const { leaderboard_key: key, rank_metric_key: metricKey } = calculation;
   if (!isLeaderboardRule(rule, calculation)) {
-    const stray = key || calculation.participation_conditions || calculation.exclude_ranked_winners;
-    return stray ? '仅排名规则或普惠排除规则可配置榜单' : '';
+    // Whatever stands here belongs to a board, also an empty list; null is how some write that nothing does.
+    const { participation_conditions: participation = null } = calculation;
+    const isStray = key || participation !== null || calculation.exclude_ranked_winners;
+    return isStray ? '仅排名规则或普惠排除规则可配置榜单' : '';
   }
   if (scopeOf(calculation) !== 'period') return '榜单规则仅支持周期结算';
   if (!key) return '榜单规则必须填写榜单标识';

@@ -161,15 +161,16 @@ export function bindingMatchesCatalogue(
 
 export const isPlainObject = isRecord;
 
-const conditionsOf = (calculation: RuleCalculation): CalculationCondition[] =>
-  Array.isArray(calculation.conditions) ? calculation.conditions.filter(isPlainObject) : [];
+/** What has been stored once may have any form: whatever is no list holds no condition. */
+export const conditionsIn = (stored: unknown): CalculationCondition[] =>
+  Array.isArray(stored) ? (stored as CalculationCondition[]).filter(isPlainObject) : [];
 
 export const hasSettledHourBindingFor = (calculation: RuleCalculation, key: string) =>
   [
     calculation.input_binding,
     calculation.hours_binding,
     calculation.rank_binding,
-    ...conditionsOf(calculation).map((condition) => condition.binding),
+    ...conditionsIn(calculation.conditions).map((condition) => condition.binding),
   ].some((binding) => isSettledHourBinding(binding, key));
 
 export const formulaUsesHours = (method: string, value: string) =>
@@ -181,7 +182,7 @@ export const paysByHours = (method: string, value: string) =>
 
 export const needsHoursSource = (calculation: RuleCalculation, method: string, value: string) =>
   paysByHours(method, value) ||
-  conditionsOf(calculation).some((condition) => isHourMetric(condition.metric_key)) ||
+  conditionsIn(calculation.conditions).some((condition) => isHourMetric(condition.metric_key)) ||
   isHourMetric(calculation.rank_metric_key);
 
 /** Older rules name the source of their scores only where it differs from those of X and h. */
@@ -258,8 +259,8 @@ export const bindingSignature = (binding: MetricBinding | undefined) =>
   binding ? [binding.metric_key, binding.source, binding.unit, binding.method ?? ''].join('|') : '';
 
 /** The order of the conditions doesn't matter. */
-export const conditionsSignature = (conditions?: CalculationCondition[] | null) =>
-  (conditions ?? [])
+export const conditionsSignature = (conditions: unknown) =>
+  conditionsIn(conditions)
     .map(({ metric_key, binding, operator, value }) =>
       [metric_key, bindingSignature(binding), operator, canonicalDecimalText(value)].join('|'),
     )

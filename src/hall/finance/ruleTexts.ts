@@ -2,7 +2,6 @@ import { padTwoDigits } from '../../base/Utils/timeText';
 import type {
   BenefitRule,
   BenefitRuleOptions,
-  CalculationCondition,
   MetricBinding,
   RuleCalculation,
 } from '../core/records/benefitRules';
@@ -11,6 +10,7 @@ import { validateBenefitRule } from './ruleChecks';
 import {
   benefitOptionLabel,
   CONDITION_OPERATORS,
+  conditionsIn,
   DEFAULT_BENEFIT_RULE_OPTIONS,
   formulaUsesHours,
   hasSettledHourBindingFor,
@@ -103,9 +103,9 @@ export function calculationSummaryText(
 ): string {
   if (!calculation) return '缺少计算配置';
   const name = (key: string) => metricName(catalogue, key);
-  const list = (conditions: CalculationCondition[] | undefined, none: string) =>
-    conditions
-      ?.map(({ metric_key, operator, value, binding }) => {
+  const list = (conditions: unknown, none: string) =>
+    conditionsIn(conditions)
+      .map(({ metric_key, operator, value, binding }) => {
         const limit = `${name(metric_key)} ${benefitOptionLabel(CONDITION_OPERATORS, operator)} ${value}`;
         return binding ? `${limit} ${unitWord(binding)}` : limit;
       })

@@ -7,6 +7,7 @@ import type { MetricDefinition } from '../../core/records/dataCenter';
 import { normalizeCalculation, validateBenefitRule } from '../ruleChecks';
 import {
   bindingForMetric,
+  conditionsIn,
   emptyCalculation,
   formulaUsesHours,
   isAddonCategory,
@@ -127,7 +128,7 @@ function Form(props: CalculationConfigEditorProps & { calculation: RuleCalculati
         exclude_ranked_winners: true,
         rank_from: 0,
         rank_to: 0,
-        participation_conditions: calculation.participation_conditions ?? [],
+        participation_conditions: conditionsIn(calculation.participation_conditions),
       });
       return;
     }
