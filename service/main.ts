@@ -89,10 +89,20 @@ const families: Family[] = [
 ];
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
-  const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
   const dataDir = resolve(options.dataDir);
-  const clock = new Clock(options.startAt);
   const unlock = await lockFolder(dataDir);
+  try {
+    const running = await startIn(dataDir, options);
+    return { ...running, stop: () => running.stop().then(unlock) };
+  } catch (error) {
+    unlock();
+    throw error;
+  }
+}
+
+async function startIn(dataDir: string, options: ServiceOptions): Promise<RunningService> {
+  const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
+  const clock = new Clock(options.startAt);
   const store = new Store(dataDir);
   const sockets = new Sockets(() => store.flush());
   const events = new Events(store, sockets, clock);
@@ -122,7 +132,6 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const close = () => {
     schedule.stop();
     store.close();
-    unlock();
   };
   if (store.isEmpty) await store.fill(() => seed(service, password));
   else await changeSamplePassword(store, password);

@@ -1,12 +1,13 @@
 /** What `npm start` and `npm run dev` run. */
 import { randomInt } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { startService } from './main.ts';
 import { LARGE_ACCOUNT } from './seed/large.ts';
 import { people } from './seed/people.ts';
+import { writeNew } from './store/writeNew.ts';
 
 const project = fileURLToPath(new URL('..', import.meta.url));
 const develop = process.argv.includes('--dev');
@@ -37,16 +38,18 @@ try {
   fail(`The data folder can't be made: ${(error as Error).message}. Choose another with DATA_DIR.`);
 }
 
+const password = process.env.CORVALE_PASSWORD || keptPassword();
+
 const service = await startService({
   dataDir,
   port,
-  password: process.env.CORVALE_PASSWORD || keptPassword(),
+  password,
   large: !!process.env.LARGE,
   samples: 'all',
   living: true,
   page: develop ? { source: project } : { built: dist },
   announceCode: (phone, code) => console.log(`Login code for ${phone}: ${code}`),
-}).catch((error: Error) => fail(error.message));
+}).catch(refuse);
 
 const accounts = process.env.LARGE ? [LARGE_ACCOUNT, ...people] : people;
 console.log(`
@@ -104,8 +107,17 @@ function keptPassword(): string {
   }
   const letters = 'abcdefghjkmnpqrstuvwxyz23456789';
   const password = Array.from({ length: 10 }, () => letters[randomInt(letters.length)]).join('');
-  writeFileSync(file, `${password}\n`, { mode: 0o600 });
+  try {
+    writeNew(file, `${password}\n`, 0o600);
+  } catch (error) {
+    refuse(error as Error);
+  }
   return password;
+}
+
+function refuse({ code, message }: NodeJS.ErrnoException): never {
+  const full = `The disk is full, so nothing can be kept in ${dataDir}. Make room there, or choose another folder with DATA_DIR.`;
+  fail(code === 'ENOSPC' ? full : message);
 }
 
 function fail(reason: string): never {

@@ -82,6 +82,16 @@ it('refuses paths that lead elsewhere, used addresses and names that it never ga
   expect(readdirSync(join(service.dataDir, 'files')).filter((name) => name.endsWith('.part'))).toEqual([]);
 });
 
+it('keeps no long fields of a form in memory', async () => {
+  const { url } = (await a.ask('GET', 'file/upload?path=/1/a/x.jpg&type=chat')).body;
+  const part = (about: string, value: string) =>
+    `--b\r\ncontent-disposition: form-data; name=${about}\r\n\r\n${value}\r\n`;
+  const json = part('"a"\r\ncontent-type: application/json', JSON.stringify('x'.repeat(2_000)));
+  const body = `${json}${part('"file"; filename="x.jpg"', 'x')}--b--\r\n`;
+  const headers = { 'content-type': 'multipart/form-data; boundary=b' };
+  expect((await fetch(url, { method: 'POST', headers, body })).status).toBe(400);
+});
+
 it('shows avatars without a login, also for people it doesn’t know', async () => {
   for (const path of [
     'users/u_1001/avatar?v=1',

@@ -70,4 +70,9 @@ export class QrLogins {
   close(login: QrLogin): void {
     this.logins.delete(login);
   }
+
+  /** Whatever was scanned or confirmed with a password that no longer holds. */
+  closeOf(uid: string): void {
+    for (const login of this.logins) if (login.uid === uid) this.logins.delete(login);
+  }
 }

@@ -48,6 +48,40 @@ describe('a password', () => {
     });
     expect(login.body.name).toBe('糯米');
   });
+
+  it('that is new keeps out whoever is half way in with the old one', async () => {
+    const phone = '13800000008';
+    const old = await service.login('白榆');
+    const { url } = (await old.ask('GET', 'file/upload?path=/1/a/x.jpg&type=chat')).body;
+    const who = { username: phone, password: TEST_PASSWORD };
+    const scanned = async (agree: boolean) => {
+      const { uuid, qrcode } = (await guest.ask('GET', 'user/loginuuid?device_id=d1')).body;
+      const code = new URL(qrcode).searchParams.get('code');
+      const { ticket } = (await guest.ask('POST', 'user/qrlogin/scan', { ...who, code })).body;
+      const confirm = () => guest.ask('POST', 'user/qrlogin/confirm', { code, ticket, agree: 1 });
+      if (agree) await confirm();
+      const { auth_code } = (await guest.ask('GET', `user/loginstatus?uuid=${uuid}`)).body;
+      return { confirm, enter: () => guest.ask('POST', `user/login_authcode/${auth_code}`) };
+    };
+    const [seen, agreed] = [await scanned(false), await scanned(true)];
+
+    await guest.ask('POST', 'user/sms/forgetpwd', { zone, phone });
+    const form = { zone, phone, code: service.codeOf(phone), pwd: 'chosen-by-me' };
+    // Some of them are still being checked when the new one is set.
+    const late = Array.from({ length: 8 }, async (_, index) => {
+      await new Promise((resolve) => setTimeout(resolve, index * 15));
+      return (await guest.ask('POST', 'user/login', who)).body.token;
+    });
+    expect((await guest.ask('POST', 'user/pwdforget', form)).status).toBe(200);
+    for (const token of await Promise.all(late)) {
+      expect((await new Peer(service.address, old.uid, token ?? '').ask('GET', 'label')).status).toBe(401);
+    }
+    expect((await seen.confirm()).status).toBe(400);
+    expect((await agreed.enter()).status).toBe(400);
+    const data = new FormData();
+    data.set('file', new Blob(['x']));
+    expect((await fetch(url, { method: 'POST', body: data })).status).toBe(400);
+  });
 });
 
 describe('a code by SMS', () => {

@@ -22,6 +22,8 @@ declare module 'fastify' {
     open?: boolean;
     /** Also taken from pages that are being left because their login has ended. */
     lastWords?: boolean;
+    /** Answers with many things that may each be large. */
+    long?: boolean;
   }
 }
 
@@ -40,6 +42,7 @@ const SLOWEST_REQUEST_MS = 3_600_000;
 export const JSON_TYPE = 'application/json; charset=utf-8';
 
 export const lastWords = { config: { lastWords: true } };
+export const long = { config: { long: true } };
 
 export type Routes = (api: FastifyInstance, service: Service) => void;
 
@@ -91,7 +94,9 @@ export function createServer(service: Service, families: Routes[], control?: Con
   limitWaiting(app);
   compressReplies(app);
 
-  app.register(multipart, { throwFileSizeLimit: false, limits: { files: 1, fields: 10 } });
+  // All fields of a form wait in memory, and count for nobody; pages send none of more than some hundred characters.
+  const limits = { files: 1, fields: 10, fieldSize: 1_000 };
+  app.register(multipart, { throwFileSizeLimit: false, limits });
   // Only for its `sendFile`, which also answers for parts of a film.
   app.register(fastifyStatic, { root: service.files.folder, serve: false });
   serveWebPages(app);

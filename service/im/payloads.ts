@@ -10,7 +10,7 @@ const MOST_LEVELS = 100;
 const LONGEST_TEXT = 10_000;
 /** Of all but bundles, which hold many messages. */
 const LARGEST_PAYLOAD_BYTES = 64 * 1024;
-const BUNDLE = 11;
+export const BUNDLE = 11;
 const SCREENSHOT = 20;
 
 /** Looks no further than that many levels. */

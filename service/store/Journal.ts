@@ -5,6 +5,7 @@ import {
   openSync,
   readSync,
   renameSync,
+  rmSync,
   truncateSync,
   writeSync,
 } from 'node:fs';
@@ -124,14 +125,21 @@ export class Journal {
       batch = [];
       length = 0;
     };
-    for (const row of rows) {
-      const text = JSON.stringify(row);
-      batch.push(text);
-      length += text.length;
-      if (batch.length === SNAPSHOT_LINE_CHANGES || length > SNAPSHOT_LINE_BYTES) write();
+    try {
+      for (const row of rows) {
+        const text = JSON.stringify(row);
+        batch.push(text);
+        length += text.length;
+        if (batch.length === SNAPSHOT_LINE_CHANGES || length > SNAPSHOT_LINE_BYTES) write();
+      }
+      write();
+    } catch (error) {
+      // Half a snapshot is of use to nobody, and its disk is probably full.
+      rmSync(path);
+      throw error;
+    } finally {
+      closeSync(file);
     }
-    write();
-    closeSync(file);
     if (this.file >= 0) closeSync(this.file);
     renameSync(path, this.path);
     this.changes = [];

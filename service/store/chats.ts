@@ -17,8 +17,17 @@ export function isWithheld(store: Store, uid: string, { channel, for_managers }:
 }
 
 export function isDeleted(store: Store, uid: string, message: StoredMessage): boolean {
-  const { channel, seq } = message;
-  return !!store.side(uid, channel).deleted?.includes(seq) || isWithheld(store, uid, message);
+  const { deleted } = store.side(uid, message.channel);
+  return (!!deleted && setOf(deleted).has(message.seq)) || isWithheld(store, uid, message);
+}
+
+/** Somebody may have deleted hundreds of thousands. Rows are never changed in place, so a list keeps its set. */
+const sets = new WeakMap<readonly number[], Set<number>>();
+
+function setOf(list: readonly number[]): Set<number> {
+  const known = sets.get(list) ?? new Set(list);
+  sets.set(list, known);
+  return known;
 }
 
 /** The newest messages that `uid` sees in a chat, the newest first. */

@@ -1,14 +1,6 @@
-import {
-  constants,
-  copyFileSync,
-  linkSync,
-  mkdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { constants, copyFileSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { writeNew } from './writeNew.ts';
 
 const PATIENCE_MS = 3_000;
 
@@ -20,7 +12,7 @@ export async function lockFolder(folder: string): Promise<() => void> {
   mkdirSync(folder, { recursive: true });
   const file = join(folder, 'lock');
   const own = join(folder, `lock-${process.pid}-${Math.random().toString(36).slice(2)}`);
-  writeFileSync(own, `${process.pid} ${startOf(process.pid)}`);
+  writeNew(own, `${process.pid} ${startOf(process.pid)}`);
   try {
     const end = Date.now() + PATIENCE_MS;
     while (!place(own, file)) {

@@ -30,11 +30,15 @@ it('keeps everything that was acknowledged when the process is killed', async ()
 
   const service = await startTestService({ dataDir: folder });
   const again = new Peer(service.address, a.uid, a.token);
-  const page = { channel_id: 'u_1003', channel_type: 1, limit: 200 };
-  const { messages } = (await again.ask('POST', 'message/channel/sync', page)).body;
-  expect(messages.map((message: { message_id: string }) => message.message_id)).toEqual(
-    acks.map(({ message_id }) => message_id),
-  );
+  const kept: string[] = [];
+  const chat = { channel_id: 'u_1003', channel_type: 1, pull_mode: 1, limit: 50 };
+  for (let page = 0; page < 4; page += 1) {
+    const start_message_seq = acks[0]!.message_seq + page * 50;
+    const { messages } = (await again.ask('POST', 'message/channel/sync', { ...chat, start_message_seq }))
+      .body;
+    kept.push(...messages.map((message: { message_id: string }) => message.message_id));
+  }
+  expect(kept).toEqual(acks.map(({ message_id }) => message_id));
   const extras = (await again.ask('POST', 'conversation/extra/sync', { version: 0 })).body;
   expect(extras.find((extra: { channel_id: string }) => extra.channel_id === 'u_1003').draft).toBe(
     '写到一半',

@@ -29,6 +29,11 @@ export function leavingSessionOf(store: Store, token: unknown, clock: Clock): Lo
   return isOver ? undefined : login;
 }
 
+export function isOpen(store: Store, key: string): boolean {
+  const session = store.sessions.get(key);
+  return !!session && session.ended === undefined;
+}
+
 function anySessionOf(store: Store, token: unknown): Login | undefined {
   if (typeof token !== 'string') return undefined;
   const key = digest(token);

@@ -2,7 +2,7 @@ import { type SeedName, uidOf } from '../../service/seed/people.ts';
 import type { Corvale } from '../fixture.ts';
 import type { Dice } from './Dice.ts';
 
-const PAGE = 200;
+const PAGE = 50;
 
 export interface Chat {
   name: string;

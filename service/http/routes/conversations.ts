@@ -4,7 +4,7 @@ import { channelID, channelType } from '../../store/channels.ts';
 import { listedChats, unreadCount } from '../../store/chats.ts';
 import { listedChat } from '../access.ts';
 import { Fields } from '../fields.ts';
-import { lastWords, type Routes } from '../server.ts';
+import { lastWords, long, type Routes } from '../server.ts';
 import { conversationExtraView, groupView, messageView, personView } from '../views.ts';
 
 const MOST_RECENTS = 20;
@@ -14,7 +14,7 @@ const LONGEST_DRAFT = 300_000;
 export const conversations: Routes = (api, service) => {
   const { store, events } = service;
 
-  api.post('/conversation/sync', async ({ uid, body }) => {
+  api.post('/conversation/sync', long, async ({ uid, body }) => {
     const count = Math.min(new Fields<Requests['conversation/sync']>(body).int('msg_count', 1), MOST_RECENTS);
     const chats = listedChats(store, uid, count);
     const ids = (group: boolean) =>

@@ -5,7 +5,9 @@ import { isTooLarge } from '../../im/payloads.ts';
 import type { Favorite } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Routes } from '../server.ts';
+import { long, type Routes } from '../server.ts';
+
+const LARGEST_PAGE = 50;
 
 type WithKey = { Params: { key: string } };
 
@@ -18,11 +20,11 @@ export const favorites: Routes = (api, { store, clock }) => {
     return row;
   };
 
-  api.get('/favorites', async ({ uid, query }) => {
+  api.get('/favorites', long, async ({ uid, query }) => {
     const fields = new Fields(query);
     const kinds = fields.text('kinds', '').split(',').filter(Boolean);
     const keyword = fields.text('keyword', '').trim().toLowerCase();
-    const limit = Math.min(Math.max(1, fields.int('limit', 50)), 200);
+    const limit = Math.min(Math.max(1, fields.int('limit', LARGEST_PAGE)), LARGEST_PAGE);
     const start = Math.max(0, fields.int('cursor', 0));
     const recent = fields.int('recent', 0) === 1;
     const time = (one: Favorite) => (recent ? one.used_at : one.created_at);
@@ -39,7 +41,7 @@ export const favorites: Routes = (api, { store, clock }) => {
     };
   });
 
-  api.get('/favorite/my', async ({ uid }) =>
+  api.get('/favorite/my', long, async ({ uid }) =>
     mine(uid)
       .sort((a, b) => b.created_at - a.created_at)
       .map(view),

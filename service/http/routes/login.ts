@@ -40,7 +40,9 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
     if (!user) throw new Refusal(NO_ACCOUNT);
     passwordTries.count(`${user.uid} ${ip}`);
     accountTries.count(user.uid);
-    if (!(await isPassword(password, user.password))) throw new Refusal('密码不正确');
+    const isRight = await isPassword(password, user.password);
+    // A new one may have been set meanwhile.
+    if (!isRight || store.users.get(user.uid)?.password !== user.password) throw new Refusal('密码不正确');
     passwordTries.clear(`${user.uid} ${ip}`);
     return user;
   }
@@ -131,6 +133,7 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
     accountTries.clear(user.uid);
     // Whoever knew the old password is out.
     closeSessions(store, user.uid);
+    qrLogins.closeOf(user.uid);
     sockets.kick(user.uid, '');
     return {};
   });

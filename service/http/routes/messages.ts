@@ -2,7 +2,7 @@ import type { Requests } from '../../../src/im/requests.ts';
 import { type Payload, PullMode, Reason, ReminderType } from '../../../src/im/wire.ts';
 import { isServiceOnly } from '../../im/contentTypes.ts';
 import { audienceOf } from '../../im/Events.ts';
-import { isTooLarge, truePayload } from '../../im/payloads.ts';
+import { BUNDLE, isTooLarge, truePayload } from '../../im/payloads.ts';
 import { prohibitedWords } from '../../seed/prohibitedWords.ts';
 import { groupOfChannel } from '../../store/channels.ts';
 import { hiddenUpTo } from '../../store/chats.ts';
@@ -10,11 +10,13 @@ import type { StoredMessage } from '../../store/records.ts';
 import { chatIn, listedChat } from '../access.ts';
 import { Fields, list } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
-import { lastWords, type Routes } from '../server.ts';
+import { lastWords, long, type Routes } from '../server.ts';
 import { extraView, messageView, reminderView } from '../views.ts';
 import { REVOKE_SECONDS } from './common.ts';
 
-const LARGEST_PAGE = 200;
+/** Each may be a bundle of 1 MB, and nobody else is answered while a page is put together. */
+const LARGEST_PAGE = 50;
+const MOST_EXTRAS = 100;
 
 export const messages: Routes = (api, service) => {
   const { store, events, clock, chat } = service;
@@ -32,7 +34,7 @@ export const messages: Routes = (api, service) => {
    * One page. The start belongs to it in both directions; messages that the user deleted come along marked,
    * since a short page means the last one.
    */
-  api.post('/message/channel/sync', async ({ uid, body }) => {
+  api.post('/message/channel/sync', long, async ({ uid, body }) => {
     const fields = new Fields<Requests['message/channel/sync']>(body);
     const channel = chatIn(store, uid, fields);
     const limit = Math.min(Math.max(1, fields.int('limit', 15)), LARGEST_PAGE);
@@ -56,7 +58,7 @@ export const messages: Routes = (api, service) => {
     };
   });
 
-  api.post('/message/extra/sync', async ({ uid, body }) => {
+  api.post('/message/extra/sync', long, async ({ uid, body }) => {
     const fields = new Fields<Requests['message/extra/sync']>(body);
     const channel = chatIn(store, uid, fields);
     const version = fields.int('extra_version', 0);
@@ -64,7 +66,7 @@ export const messages: Routes = (api, service) => {
     return [...store.extrasOf(channel)]
       .filter((extra) => extra.version > version && extra.seq > hidden)
       .sort((a, b) => a.version - b.version)
-      .slice(0, fields.int('limit', 100))
+      .slice(0, Math.min(fields.int('limit', MOST_EXTRAS), MOST_EXTRAS))
       .map((extra) => extraView(service, uid, store.messageByID(extra.id)!, extra));
   });
 
@@ -135,6 +137,7 @@ export const messages: Routes = (api, service) => {
       !content ||
       !Number.isInteger(content.type) ||
       isServiceOnly(content.type) ||
+      content.type === BUNDLE ||
       isTooLarge(content)
     ) {
       throw new Refusal('不能修改这条消息');

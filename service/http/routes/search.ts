@@ -6,10 +6,10 @@ import type { StoredMessage } from '../../store/records.ts';
 import { chatIn } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { hitsOf, mark } from '../searchMarks.ts';
-import type { Routes } from '../server.ts';
+import { long, type Routes } from '../server.ts';
 import { takeTurns } from '../takeTurns.ts';
 
-const LARGEST_PAGE = 100;
+const LARGEST_PAGE = 20;
 /** Where a message has its words. In all others, such as pictures, nobody could see what was found. */
 const WORDS: Record<number, string> = { [ContentType.text]: 'content', 8: 'name' };
 
@@ -21,7 +21,7 @@ interface Found {
 
 /** Finds people, groups and messages among what the user may read. */
 export const search: Routes = (api, { store }) => {
-  api.post('/search/global', async ({ uid, body }) => {
+  api.post('/search/global', long, async ({ uid, body }) => {
     const fields = new Fields<Requests['search/global']>(body);
     const hits = hitsOf(fields.text('keyword', '', 1_000));
     const types = fields.any('content_type');

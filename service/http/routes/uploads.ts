@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Family } from '../../Family.ts';
+import { isOpen, sessionOf } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
@@ -11,6 +12,8 @@ const MOST_TICKETS = 1_000;
 
 interface Ticket {
   uid: string;
+  /** The login that asked: the address ends with it. */
+  login: string;
   upload: Upload;
   expires: number;
 }
@@ -19,12 +22,12 @@ interface Ticket {
 export const uploads =
   (families: Family[]): Routes =>
   (api, service) => {
-    const { clock, files } = service;
+    const { clock, files, store } = service;
     const sorts = new Map(families.flatMap((family) => Object.entries(family.uploads ?? {})));
     /** One upload each: the address works without the login token, which other origins may not see. */
     const tickets = new Map<string, Ticket>();
 
-    api.get('/file/upload', async ({ uid, query, protocol, host }) => {
+    api.get('/file/upload', async ({ uid, headers, query, protocol, host }) => {
       const fields = new Fields(query);
       const upload = sorts.get(fields.text('type', 'chat'));
       const path = fields.text('path', '', 500);
@@ -35,7 +38,8 @@ export const uploads =
       const own = [...tickets].filter(([, one]) => one.uid === uid);
       if (own.length >= MOST_TICKETS) tickets.delete(own[0]![0]);
       const ticket = randomBytes(16).toString('hex');
-      tickets.set(ticket, { uid, upload, expires: now + TICKET_MS });
+      const login = sessionOf(store, headers.token)!.key;
+      tickets.set(ticket, { uid, login, upload, expires: now + TICKET_MS });
       return { url: `${protocol}://${host}${api.prefix}/file/upload/${ticket}` };
     });
 
@@ -43,7 +47,8 @@ export const uploads =
     api.post<WithTicket>('/file/upload/:ticket', { config: { open: true } }, async (request) => {
       const ticket = tickets.get(request.params.ticket);
       tickets.delete(request.params.ticket);
-      if (!ticket || ticket.expires < clock.steady()) throw new Refusal('上传地址已失效，请重试');
+      if (!ticket || ticket.expires < clock.steady() || !isOpen(store, ticket.login))
+        throw new Refusal('上传地址已失效，请重试');
       const { uid, upload } = ticket;
       request.uid = uid;
       const file = await receiveFile(request, files, upload);
