@@ -229,6 +229,17 @@ describe('add-ons', () => {
     expect(lines[1]).toMatchObject({ adjustment_kind: 'halve_once', base_amount: '20.00' });
   });
 
+  test('too few hours halve a main item that reports have earned, also where there is none', () => {
+    const few = [{ ...atLeast('normal_mic', '2'), operator: 'lt' as const }];
+    const rules = [fixed('100', gifts), addon('B/2', { conditions: few }), addon('-5', { conditions: few })];
+    const given = facts('甲 gifts 1', '乙 gifts 1', '乙 normal_mic 1', '丙 gifts 1', '丙 normal_mic 2');
+    expect(results(rules, given)).toEqual({
+      甲: ['100.00', '-50.00', 'input_metric_missing'],
+      乙: ['100.00', '-50.00', '-5.00'],
+      丙: ['100.00', 'condition_not_met', 'condition_not_met'],
+    });
+  });
+
   test('without a main item there is nothing to build on', () => {
     const main = rule('X', {}, { conditions: [atLeast('normal_mic', '5')] });
     const rules = [main, addon('B/2'), addon('3'), addon('B*0.1')];

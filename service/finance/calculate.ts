@@ -30,6 +30,7 @@ import {
   conditionsIn,
   effectiveRankBinding,
   isAddonCategory,
+  isHourMetric,
   paysByHours,
   scopeOf,
 } from '../../src/hall/finance/ruleModel.ts';
@@ -52,7 +53,7 @@ export interface CalculatedMember {
 }
 
 type Calculated = BenefitRule & { calculation: RuleCalculation };
-/** Metric to its sum. Without a fact there is no entry: missing isn't 0. */
+/** Metric to its sum. Without a fact there is no entry: missing isn't 0, but for add-ons (`judge`). */
 type Values = ReadonlyMap<string, Fraction>;
 type Inputs = Record<string, Fraction>;
 
@@ -81,6 +82,11 @@ const plain = (value: Fraction) => trimDecimalZeros(decimalText(value, 12));
 const rounded = (value: Fraction) => fraction(hundredthsOf(value), 100n);
 /** Only add-ons take something away. */
 const mainAmount = (value: Fraction) => (value.n < 0n ? ZERO : rounded(value));
+/** An add-on whose amount follows from that of the main items. */
+const buildsOnMain = (rule: BenefitRule) =>
+  isAddonCategory(rule.category) &&
+  rule.settlement_method === 'formula' &&
+  rule.settlement_value.includes('B');
 const isHalving = (rule: BenefitRule) =>
   rule.settlement_method === 'formula' && rule.settlement_value.replaceAll(' ', '') === 'B/2';
 
@@ -195,13 +201,17 @@ function judge(
 ): Judgement {
   const { calculation } = rule;
   const result: Judgement = { rule, reason: 'matched', amount: ZERO, inputs: {}, conditions: [], board };
-  const x = values.get(calculation.input_metric_key);
+  // Hours are counted by the hall, so whoever earned a main item without any has 0 of them. Other rules would pay
+  // people who never came.
+  const read = (key: string) =>
+    values.get(key) ?? (buildsOnMain(rule) && isHourMetric(key) ? ZERO : undefined);
+  const x = read(calculation.input_metric_key);
   if (!x) return { ...result, reason: 'input_metric_missing' };
   if (scopeOf(calculation) === 'event') return { ...result, ...judgeEvents(rule, rivals, facts, values) };
 
-  result.conditions = judgeConditions(conditionsIn(calculation.conditions), (key) => values.get(key));
+  result.conditions = judgeConditions(conditionsIn(calculation.conditions), read);
   result.inputs = convertedInputs(calculation, x);
-  const h = calculation.hours_metric_key ? values.get(calculation.hours_metric_key) : undefined;
+  const h = calculation.hours_metric_key ? read(calculation.hours_metric_key) : undefined;
   if (h) result.inputs.h = h;
   const missing =
     (!h && paysByHours(rule.settlement_method, rule.settlement_value)) ||
@@ -291,9 +301,8 @@ function payAddons(judgements: Judgement[]): Judgement[] {
     const halvings = addons.filter(({ rule }) => isHalving(rule));
     for (const judgement of [...halvings, ...addons.filter((other) => !halvings.includes(other))]) {
       const { rule, inputs } = judgement;
-      const usesMain = rule.settlement_method === 'formula' && rule.settlement_value.includes('B');
       let result: Judgement;
-      if (usesMain && !net) result = { ...judgement, reason: 'no_primary_amount' };
+      if (buildsOnMain(rule) && !net) result = { ...judgement, reason: 'no_primary_amount' };
       else if (halvings.indexOf(judgement) > 0) result = { ...judgement, reason: 'half_already_applied' };
       else {
         const withMain = net ? { ...inputs, B: net } : inputs;
