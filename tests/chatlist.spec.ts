@@ -112,7 +112,16 @@ test('pin, mute, clear and close', async ({ corvale }) => {
   await choose(page, '临川', '取消置顶');
   await expect(friend).not.toHaveClass(/zr-conversationlist-item-top/);
 
+  const question = page.getByRole('dialog', { name: '清空聊天记录' });
   await choose(page, '临川', '清空聊天记录');
+  await question.getByRole('button', { name: '取消' }).click();
+  await expect(question).toBeHidden();
+  corvale.control!.next('POST message/offset', { fail: 500 });
+  await choose(page, '临川', '清空聊天记录');
+  await question.getByRole('button', { name: '确定' }).click();
+  await expect(page.getByText('清空聊天记录失败，请重试')).toBeVisible();
+  await expect(friend.locator('.zr-conversationlist-time')).toBeVisible();
+  await question.getByRole('button', { name: '确定' }).click();
   await expect(friend.locator('.zr-conversationlist-time')).toBeHidden();
   await friend.click();
   await expect(friend).toHaveAttribute('aria-selected', 'true');
@@ -120,9 +129,12 @@ test('pin, mute, clear and close', async ({ corvale }) => {
 
   await choose(page, '临川', '关闭聊天窗口');
   await expect(friend).toHaveCount(0);
+  await choose(page, '小满', '关闭窗口并清空聊天记录');
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+  await expect(chat(page, '小满')).toHaveCount(0);
   await page.reload();
-  await expect(chat(page, '小满')).toBeVisible();
-  await expect(friend).toHaveCount(0);
+  await expect(chat(page, '江晚')).toBeVisible();
+  await expect(friend.or(chat(page, '小满'))).toHaveCount(0);
 });
 
 test('the tabs filter, and a group becomes a favourite by its menu', async ({ corvale }) => {

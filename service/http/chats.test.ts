@@ -81,8 +81,12 @@ it('unread counts follow messages and what a page reports, on all its connection
   });
   await a.send(b.uid, 1, '又一条');
   await b.ask('PUT', 'coversation/clearUnread', { channel_id: a.uid, channel_type: 1, unread: 3 });
-  await a.send(b.uid, 1, '再一条');
+  const last = await a.send(b.uid, 1, '再一条');
   expect(await count()).toBe(4);
+  await b.command('unreadClear');
+  const cleared = { channel_id: a.uid, channel_type: 1, message_seq: last.message_seq };
+  await b.ask('POST', 'message/offset', cleared);
+  expect((await b.command('unreadClear')).payload.param).toMatchObject({ unread: 0 });
 });
 
 it('a deleted conversation comes back with the next message, a draft is kept for it meanwhile', async () => {

@@ -5,7 +5,7 @@ import { audienceOf } from '../../im/Events.ts';
 import { BUNDLE, isTooLarge, truePayload } from '../../im/payloads.ts';
 import { prohibitedWords } from '../../seed/prohibitedWords.ts';
 import { groupOfChannel } from '../../store/channels.ts';
-import { hiddenUpTo } from '../../store/chats.ts';
+import { hiddenUpTo, unreadCount } from '../../store/chats.ts';
 import type { StoredMessage } from '../../store/records.ts';
 import { chatIn, listedChat } from '../access.ts';
 import { Fields, list } from '../fields.ts';
@@ -160,6 +160,8 @@ export const messages: Routes = (api, service) => {
     const seq = Math.min(fields.int('message_seq'), store.lastSeq(channel));
     if (seq > (store.side(uid, channel).offset_seq ?? 0)) {
       store.changeSide(uid, channel, { offset_seq: seq });
+      const unread = unreadCount(store, uid, channel);
+      events.command({ uids: [uid] }, { channel, cmd: 'unreadClear', param: { unread } });
     }
     return {};
   });

@@ -1,15 +1,23 @@
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { ConversationAction } from '../../im/Conversation';
+import { failureMessage } from '../Utils/Failure';
 import { EndpointID } from './Const';
 import { ZRApp } from './ZRApp';
 
-/** Removes all messages of a chat for this user: on the service, in the list, and in the open chat. */
+/**
+ * Removes all messages of a chat for this user: on the service, in the list, and in the open chat. Rejects with a text
+ * for the user.
+ */
 export async function clearChat(channel: Channel): Promise<void> {
   const conversation = im.conversationManager.findConversation(channel);
   if (!conversation) return;
   const { newestSeq, lastMessage } = conversation;
-  await ZRApp.conversationProvider.clearConversationMessages(conversation);
+  try {
+    await ZRApp.conversationProvider.clearConversationMessages(conversation);
+  } catch (failure) {
+    throw new Error(failureMessage(failure, '清空聊天记录失败，请重试'));
+  }
   // What has arrived meanwhile stays.
   if (conversation.lastMessage === lastMessage) conversation.lastMessage = undefined;
   conversation.unread = Math.min(conversation.unread, conversation.newestSeq - newestSeq);

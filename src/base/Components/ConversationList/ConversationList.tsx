@@ -17,6 +17,7 @@ import {
   createMentionClearTarget,
   type MentionClearTarget,
 } from '../Conversation/MentionReminderActions';
+import { dialog } from '../Look/dialog';
 import { toast } from '../Look/toast';
 import { ConversationRow, RowPlace } from './ConversationRow';
 import { conversationMenus } from './conversationMenus';
@@ -156,8 +157,18 @@ export class ConversationList extends Component<ConversationListProps, Conversat
   }
 
   private menus(conversation: ConversationWrap) {
-    const { channel } = conversation;
+    const { channel, channelInfo } = conversation;
     const { props } = this;
+    // By its name: the menu may have been opened on a neighbouring row.
+    const name = channelInfo?.orgData.displayName;
+    const content = `是否清空${name ? `“${name}”` : '此会话'}的所有消息？`;
+    const askToClear = (title: string, onOk: () => unknown) =>
+      dialog.confirm({ title, content, danger: true, onOk });
+    const clear = () => props.onClearMessages?.(channel);
+    const close = async () => {
+      await ZRApp.conversationProvider.deleteConversation(channel);
+      ZRApp.endpoints.closeConversation(channel);
+    };
     return conversationMenus(
       conversation,
       {
@@ -168,13 +179,14 @@ export class ConversationList extends Component<ConversationListProps, Conversat
       },
       {
         clearMentions: () => this.setState({ mentionClearTarget: createMentionClearTarget(channel) }),
-        close: () =>
-          ZRApp.conversationProvider.deleteConversation(channel).then(
-            () => ZRApp.endpoints.closeConversation(channel),
-            (failure) => logFailure('关闭会话失败', failure),
-          ),
-        clearMessages: () =>
-          props.onClearMessages?.(channel).catch((failure) => logFailure('清空聊天记录失败', failure)),
+        close: () => close().catch((failure) => logFailure('关闭会话失败', failure)),
+        clearMessages: () => askToClear('清空聊天记录', clear),
+        // In this order: a closed chat can't be cleared again when that fails.
+        clearAndClose: () =>
+          askToClear('关闭窗口并清空聊天记录', async () => {
+            await clear();
+            await close();
+          }),
         reloadHallFavorites: props.onReloadHallFavorites,
         toggleHallFavorite: props.onToggleHallFavorite && (() => this.toggleHallFavorite(channel.channelID)),
       },

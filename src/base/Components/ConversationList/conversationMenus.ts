@@ -18,6 +18,7 @@ export interface ConversationActions {
   clearMentions(): void;
   close(): void;
   clearMessages(): void;
+  clearAndClose(): void;
   reloadHallFavorites?: () => void;
   /** Absent where favourites aren't offered. */
   toggleHallFavorite?: () => void;
@@ -49,14 +50,7 @@ export function conversationMenus(
   menus.push(
     { title: '关闭聊天窗口', onClick: actions.close },
     { title: '清空聊天记录', danger: true, onClick: actions.clearMessages },
-    {
-      title: '关闭窗口并清空聊天记录',
-      danger: true,
-      onClick: () => {
-        actions.close();
-        actions.clearMessages();
-      },
-    },
+    { title: '关闭窗口并清空聊天记录', danger: true, onClick: actions.clearAndClose },
   );
   return menus;
 }

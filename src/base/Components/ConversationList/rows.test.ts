@@ -110,6 +110,7 @@ const actions = {
   clearMentions: vi.fn(),
   close: vi.fn(),
   clearMessages: vi.fn(),
+  clearAndClose: vi.fn(),
   reloadHallFavorites: vi.fn(),
   toggleHallFavorite: vi.fn(),
 } satisfies ConversationActions;
