@@ -233,7 +233,7 @@ test('a moment made private after its answer got lost is seen by its author alon
 }) => {
   const control = corvale.control!;
   for (let number = 1; number <= 8; number += 1) await post(corvale, '顾北', `第${number}天`);
-  const [page, friend] = await Promise.all([openMoments(corvale, '知夏'), openMoments(corvale, '顾北')]);
+  const page = await openMoments(corvale, '知夏');
   await card(page, '第1天').scrollIntoViewIfNeeded();
   await startWriting(page, '只给自己看');
   // What there was before is read, then nobody can find out.
@@ -242,6 +242,8 @@ test('a moment made private after its answer got lost is seen by its author alon
   control.next(/^GET moments$/, { fail: 500 });
   await publisher(page).getByRole('button', { name: '确定' }).click();
   await expect(publisher(page).getByRole('alert')).toBeVisible();
+  // Not before: each news of a moment makes this page read, too, and it would take the failure.
+  const friend = await openMoments(corvale, '顾北');
   await expect(card(friend, '只给自己看')).toBeVisible();
 
   await publisher(page).getByRole('combobox', { name: '谁可以看' }).click();
