@@ -367,6 +367,12 @@ const metricsOf = ({ calculation }: Calculated) =>
       .map((condition) => condition.metric_key),
   ].filter(Boolean);
 
+const isCalculated = (rule: BenefitRule): rule is Calculated => rule.calculation !== undefined;
+
+/** Whatever can change an amount by these rules. */
+export const metricsReadBy = (rules: readonly BenefitRule[]) =>
+  new Set(rules.filter(isCalculated).flatMap(metricsOf));
+
 function lineOf(judgement: Judgement, names: Record<string, string>): SettlementLine {
   const { rule, reason, amount, base, inputs, conditions, board, events, adjustment } = judgement;
   const mode = rule.calculation.condition_mode ?? 'all';
@@ -403,10 +409,8 @@ export function calculateSettlement(
   facts: readonly RuleFact[],
   names: Record<string, string>,
 ): CalculatedMember[] {
-  const calculated = rules
-    .filter((rule): rule is Calculated => rule.calculation !== undefined)
-    .sort((a, b) => a.sort_order - b.sort_order);
-  const read = new Set(calculated.flatMap(metricsOf));
+  const calculated = rules.filter(isCalculated).sort((a, b) => a.sort_order - b.sort_order);
+  const read = metricsReadBy(rules);
   const members = new Map<string, Map<string, Fraction>>();
   const factsOf = new Map<string, RuleFact[]>();
   for (const fact of facts) {

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { CursorPage, ItemList } from '../../src/hall/core/records/common.ts';
 import type { DataCenterRecord } from '../../src/hall/core/records/dataCenter.ts';
 import type { BenefitSettlement, SettlementHistory } from '../../src/hall/core/records/finance.ts';
@@ -11,6 +11,8 @@ import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts'
 import { hallRows } from '../hall/rows.ts';
 import { EVENING } from '../hall/sampleHalls.ts';
 import type { Service } from '../Service.ts';
+import type { Store } from '../store/Store.ts';
+import type { Table } from '../store/Table.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 import { financeRows } from './rows.ts';
@@ -145,38 +147,25 @@ it('an hour takes reports until the next one is over, also when its plan has bee
   expect(await revisions('daily')).toHaveLength(1);
 }, 60_000);
 
-/** Damages what the running service knows, as a fault in it would; what is given back mends it again. */
-function damage<Row extends object>(rows: Iterable<Row>, change: Partial<Row>): () => void {
-  const before = [...rows].map((row) => [row, { ...row }] as const);
-  for (const [row] of before) Object.assign(row, change);
-  return () => {
-    for (const [row, whole] of before) Object.assign(row, whole);
-  };
+/** Rows that can't be written until somebody has mended it. */
+function breakTable<Row extends object>(table: Table<Row>, keys: RegExp): () => void {
+  const put = table.put.bind(table);
+  const spy = vi.spyOn(table, 'put').mockImplementation((key, row) => {
+    if (keys.test(key)) throw new Error('broken');
+    return put(key, row);
+  });
+  return () => spy.mockRestore();
 }
 
-const damages = {
-  'the day': ({ store }: Service) => {
-    const rules = [...financeRows(store).ruleSets.values()].flatMap((set) => set.rules);
-    const daily = rules.filter(({ settlement_cycle }) => settlement_cycle === 'daily');
-    const conditions = [{ metric_key: 'normal_mic', operator: 'near' as never, value: '1' }];
-    return damage(
-      daily.map(({ calculation }) => calculation!),
-      { conditions },
-    );
-  },
-  'the last hour': ({ store }: Service) =>
-    damage(hallRows(store).schedules.values(), { host_uids: undefined }),
-};
-
-it.each([
-  ['the day', 1],
-  ['the last hour', 0],
-] as const)(
+it.each<[string, weeks: number, (store: Store) => () => void]>([
+  ['the day', 1, (store) => breakTable(financeRows(store).calculations, /daily/)],
+  ['its last hour', 0, (store) => breakTable(hallRows(store).hours, /./)],
+])(
   'what fails at midnight is tried again every hour, and paid once: %s',
-  async (failing, weeks) => {
-    const running = Reflect.get(service.control, 'service') as Service;
+  async (_, weeks, breakIt) => {
+    const { store } = Reflect.get(service.control, 'service') as Service;
     const issued = async () => [(await revisions('daily')).length, (await revisions('weekly_monday')).length];
-    const mend = damages[failing](running);
+    const mend = breakIt(store);
     waitUntil(at('01:30'));
     expect(await issued()).toEqual([0, weeks]);
     mend();
@@ -189,7 +178,7 @@ it.each([
     const path = `hall/finance/groups/${EVENING}/settlements?${day}`;
     const { members } = await ask<BenefitSettlement>(manager, 'GET', path);
     const hourly = members.flatMap(({ lines }) => lines.filter(({ rule_no }) => rule_no === 'hourly'));
-    const hours = hallRows(running.store).by.hours.of(EVENING);
+    const hours = hallRows(store).by.hours.of(EVENING);
     const served = hours
       .filter(({ start }) => start >= at('00:00', sunday) && start < at('00:00'))
       .map(({ entries }) => entries.filter(({ metric_key }) => metric_key === 'normal_mic').length);

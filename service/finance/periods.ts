@@ -6,6 +6,7 @@ import { beijingDay, DAY, dayStart, HOUR, iso } from '../hall/rounds.ts';
 import { hallRows } from '../hall/rows.ts';
 import { perStore } from '../store/perStore.ts';
 import type { Store } from '../store/Store.ts';
+import { metricsReadBy } from './calculate.ts';
 import { financeRows, type RuleSet } from './rows.ts';
 
 export const CYCLES: SettlementCycle[] = ['daily', 'weekly_monday', 'weekly_wednesday', 'monthly'];
@@ -153,6 +154,25 @@ export function windowOf(store: Store, groupNo: string, id: string): Period | un
   if (kind === 'overnight') return nightsOf(store, groupNo, Number(key)).find(({ ref }) => ref === id);
   const newcomer = newcomersOf(store, groupNo).find(({ uid }) => id === `newcomer_${uid}`);
   return newcomer && newcomerWindow(store, groupNo, newcomer.uid, newcomer.entered_at);
+}
+
+/** Whether a settlement has been issued that goes by what somebody did then. */
+export function isPaidFor(store: Store, groupNo: string, uid: string, metric: string, at: number): boolean {
+  const day = beijingDay(at);
+  const entered = hallRows(store).visitors.get(`${groupNo}|${uid}`)?.entered_at;
+  const window = entered === undefined ? undefined : newcomerWindow(store, groupNo, uid, entered);
+  return [
+    ...CYCLES.map((cycle) => calendarPeriod(store, groupNo, cycle, at)),
+    ...nightsOf(store, groupNo, day - 1),
+    ...nightsOf(store, groupNo, day),
+    ...(window ? [window] : []),
+  ].some(
+    ({ ref, start, end, rules }) =>
+      start <= at &&
+      at < end &&
+      financeRows(store).by.calculations.of(`${groupNo}|${ref}`).length > 0 &&
+      metricsReadBy(rules).has(metric),
+  );
 }
 
 export function periodRef(period: Period, status: PeriodRef['status'], revision: string): PeriodRef {

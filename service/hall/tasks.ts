@@ -2,11 +2,13 @@ import { formatHundredths, parseHundredths } from '../../src/base/Utils/hundredt
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
 import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import type { HallMyTasks, HallTaskProgressRecord } from '../../src/hall/core/records/runtime.ts';
+import { isPaidFor } from '../finance/periods.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { denied, invalid, missing } from './access.ts';
+import { TASK_METRIC } from './defaults.ts';
 import { addFact, micMetrics, revokeFact } from './facts.ts';
 import { nextRound, roundAt } from './lookups.ts';
 import { beijingDay, dayStart, iso, type Round } from './rounds.ts';
@@ -79,9 +81,17 @@ const isHandedOn = (store: Store, { parts, uid }: Progress) =>
     return task && task.status !== 'void' && task.uid !== uid;
   });
 
+/** Passed again on another day it would be paid a second time. */
+const isPaid = (store: Store, { group_no, uid, at }: Progress) =>
+  isPaidFor(store, group_no, uid, TASK_METRIC, at);
+
 function progressView(store: Store, progress: Progress): HallTaskProgressRecord {
   const { progress_id, version, record_kind, value, status, at } = progress;
-  const removable = record_kind === 'self_progress' && status !== 'revoked' && !isHandedOn(store, progress);
+  const removable =
+    record_kind === 'self_progress' &&
+    status !== 'revoked' &&
+    !isHandedOn(store, progress) &&
+    !isPaid(store, progress);
   const task_value = formatHundredths(value);
   return { progress_id, version, record_kind, task_value, created_at: iso(at), removable, status };
 }
@@ -217,6 +227,7 @@ export function revokeProgress(
   if (progress.record_kind !== 'self_progress') throw denied('帮过记录不能移除');
   if (progress.status === 'revoked') throw stale('任务记录已移除');
   if (isHandedOn(store, progress)) throw denied('任务已随麦序转给其他成员，该记录不能移除');
+  if (isPaid(store, progress)) throw stale('这条任务记录已计入结算，请联系管理员更正');
   for (const [taskID, part] of progress.parts) {
     const task = rows.tasks.get(taskID);
     if (task && task.status !== 'void') change(service, task, task.done - part);
