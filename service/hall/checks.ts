@@ -90,7 +90,7 @@ export function checkedTaskValues(value: unknown): HallTaskAssignment {
     keys.add(key);
     return {
       key,
-      name: fields.text('name', key, 64),
+      name: fields.name('name', 64) || key,
       value: checkedValue(fields.any('value')),
       enabled: fields.any('enabled') !== false,
       sort_order: fields.int('sort_order', index),

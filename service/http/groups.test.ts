@@ -153,7 +153,10 @@ it('name, notice and picture are the managers’ to change, and all hear of it',
     expire: expect.stringMatching(/^\d+月\d+日$/),
   });
   expect(await ask(member, 'PUT', `/members/${owner.uid}`, { remark: '老板' })).toBe(400);
-  expect(await ask(member, 'PUT', `/members/${member.uid}`, { remark: '小南' })).toBe(200);
+  // It would turn what stands behind it in the chat list.
+  expect(await ask(member, 'PUT', `/members/${member.uid}`, { remark: '小\u202e南' })).toBe(200);
+  const members = (await owner.ask('GET', `groups/${no}/members`)).body;
+  expect(members).toContainEqual(expect.objectContaining({ uid: member.uid, remark: '小南' }));
   await owner.ask('PUT', `groups/${no}/setting`, { save: 1 });
   expect(
     (await owner.ask('GET', 'group/my?limit=100')).body.map((one: { name: string }) => one.name),

@@ -112,7 +112,7 @@ export const groupMembers: Routes = (api, service) => {
       groupOf(store, uid, params.no);
       if (params.uid !== uid) throw new Refusal('只能修改自己的群昵称');
       store.changeMember(params.no, uid, {
-        remark: new Fields<Requests['groups/:no/members/:uid']>(body).text('remark', '', 100).trim(),
+        remark: new Fields<Requests['groups/:no/members/:uid']>(body).name('remark', 100),
       });
       memberRecordsChanged(service, params.no);
       return {};
