@@ -64,3 +64,15 @@ export function recordOf(value: unknown): JSONRecord {
 export function recordsOf(value: unknown): JSONRecord[] {
   return listOf(value).filter(isRecord);
 }
+
+/** The same text for the same content: a service may order the members of its records as it likes. */
+export const contentText = (value: unknown): string | undefined =>
+  JSON.stringify(value, (_name, inner) =>
+    isRecord(inner)
+      ? Object.fromEntries(
+          Object.keys(inner)
+            .toSorted()
+            .map((key) => [key, inner[key]]),
+        )
+      : inner,
+  );

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../base/Utils/jsonValues';
+import { contentText } from '../../../base/Utils/jsonValues';
 import type { Version } from '../records/common';
 import type { HallQueueRuleGroup } from '../records/settings';
 import { compareHallVersions } from '../versions';
@@ -71,25 +71,13 @@ export function hasFields(item: object, fields: object): boolean {
   return [...fieldsOf(fields)].every(([field, value]) => held.get(field) === value);
 }
 
-/** The same text for the same content: a service may order the members of its records as it likes. */
-const textOf = (value: unknown): string | undefined =>
-  JSON.stringify(value, (_name, inner) =>
-    isRecord(inner)
-      ? Object.fromEntries(
-          Object.keys(inner)
-            .toSorted()
-            .map((key) => [key, inner[key]]),
-        )
-      : inner,
-  );
-
 /** Every field that a write can name by itself, as text. Those of the lineup stand in groups. */
 function fieldsOf(part: object): Map<string, string | undefined> {
   return new Map(
     Object.entries(part).flatMap(([name, value]) =>
       (ruleGroups as string[]).includes(name)
-        ? Object.entries(value).map(([field, inner]) => [`${name}.${field}`, textOf(inner)] as const)
-        : [[name, textOf(value)] as const],
+        ? Object.entries(value).map(([field, inner]) => [`${name}.${field}`, contentText(inner)] as const)
+        : [[name, contentText(value)] as const],
     ),
   );
 }

@@ -14,8 +14,9 @@ import { compareHallVersions } from '../../core/versions';
 import { validateBenefitRule, validateBenefitRuleSet } from '../ruleChecks';
 import { DEFAULT_BENEFIT_RULE_OPTIONS, newBenefitRule, normalizeBenefitRuleSet } from '../ruleModel';
 import type { CompletionDraft } from './BenefitRuleEditorDialog';
-import { benefitRuleErrorText } from './errorTexts';
+import { benefitRuleErrorText, isOvertaken, overtakenTexts } from './errorTexts';
 import { RuleTemplates } from './RuleTemplates';
+import { rebasedRules } from './ruleDraft';
 import { filterRules, groupRules, noFilter, type RuleFilter } from './ruleGroups';
 
 export interface BenefitEditorState {
@@ -94,7 +95,7 @@ export class BenefitRulesVM extends ProviderListener {
       () => im.connectManager.removeConnectStatusListener(connected),
       subscribeHallGroupChanges((groupNo, sections) => {
         if (groupNo !== this.groupNo || !sections.includes('benefit_rules')) return;
-        if (sections.includes('permissions')) void this.refreshPermissions();
+        if (sections.includes('permissions')) void this.readBehind(this.takePermissions);
         else this.requestRefresh();
       }),
     ];
@@ -241,7 +242,7 @@ export class BenefitRulesVM extends ProviderListener {
     this.notifyListener();
   }
 
-  private takePermissions(received: BenefitRuleSet, question: number): void {
+  private readonly takePermissions = (received: BenefitRuleSet, question: number) => {
     if (question < this.answered) return;
     this.answered = question;
     this.ruleSet = this.ruleSet
@@ -249,7 +250,7 @@ export class BenefitRulesVM extends ProviderListener {
       : normalizeBenefitRuleSet(received);
     if (!this.canEdit) this.templates.leavePreview();
     this.notifyListener();
-  }
+  };
 
   private revokeIfLost(failure: unknown, question: number): boolean {
     const { status } = HallApiError.from(failure);
@@ -264,12 +265,13 @@ export class BenefitRulesVM extends ProviderListener {
     return true;
   }
 
-  private async refreshPermissions(): Promise<void> {
+  /** Also under an editor. Only a lost right to read is told of. */
+  private async readBehind(take: (received: BenefitRuleSet, question: number) => void): Promise<void> {
     const { epoch, groupNo } = this;
     const question = ++this.asked;
     try {
       const received = await this.repository.getBenefitRules(groupNo);
-      if (epoch === this.epoch) this.takePermissions(received, question);
+      if (epoch === this.epoch) take(received, question);
     } catch (failure) {
       if (epoch === this.epoch) this.revokeIfLost(failure, question);
     }
@@ -441,14 +443,30 @@ export class BenefitRulesVM extends ProviderListener {
         this.deleting = undefined;
         toast.success(message);
       },
-      (failure) => {
+      async (failure) => {
+        const { epoch } = this;
+        if (this.editor && isOvertaken(failure)) {
+          await this.readBehind((received, question) => this.take(received, question));
+          if (epoch !== this.epoch) return;
+          // Unless the right to edit has gone meanwhile.
+          if (this.editor) return this.rebaseEditor(this.editor, ordered);
+        }
         toast.error(benefitRuleErrorText(failure));
-        if (![403, 409].includes(HallApiError.from(failure).status)) return;
+        if (HallApiError.from(failure).status !== 403 && !isOvertaken(failure)) return;
         this.editor = undefined;
         this.deleting = undefined;
         return this.reloadNow();
       },
     );
+  }
+
+  /** What somebody has written stays open, on the rules as they are now: the next press saves both. */
+  private rebaseEditor(editor: BenefitEditorState, written: BenefitRule[]): void {
+    const baseRuleSet = this.ruleSet!;
+    const { rules, overtaken } = rebasedRules(editor.baseRuleSet.rules, written, baseRuleSet.rules);
+    const { completionDraft: draft } = editor;
+    this.editor = { ...editor, baseRuleSet, completionDraft: draft && { ...draft, rules } };
+    toast.error(overtakenTexts[overtaken]);
   }
 
   /** Based on what an earlier save has left, if nobody knows yet how that one ended. */

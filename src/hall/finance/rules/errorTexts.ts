@@ -1,10 +1,23 @@
 import { HallApiError } from '../../core/api/HallApiError';
 import { HallErrorCode } from '../../core/records/common';
 
-export function benefitRuleErrorText(failure: unknown): string {
-  const { status, msg } = HallApiError.from(failure);
-  return status === 409 ? '规则已在其他设备更新，请刷新后重试' : msg || '福利规则请求失败';
+/** Somebody else has saved rules since these were read. */
+export function isOvertaken(failure: unknown): boolean {
+  const { status, isOutcomeOpen } = HallApiError.from(failure);
+  return status === 409 && !isOutcomeOpen;
 }
+
+export function benefitRuleErrorText(failure: unknown): string {
+  const { msg } = HallApiError.from(failure);
+  return isOvertaken(failure) ? '规则已在其他设备更新，请刷新后重试' : msg || '福利规则请求失败';
+}
+
+/** While what was written is still open in the editor. */
+export const overtakenTexts = {
+  '': '规则已在其他设备更新，你填写的内容已保留，请再次确认',
+  changed: '这条规则刚被其他管理员修改，再次确认将覆盖',
+  deleted: '这条规则刚被其他管理员删除，再次确认将重新添加',
+};
 
 const sourceTexts: Record<string, string> = {
   [HallErrorCode.ruleSourceConflict]: '来源规则已更新，请重新预览后再使用',

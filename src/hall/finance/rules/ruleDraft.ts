@@ -1,3 +1,4 @@
+import { contentText } from '../../../base/Utils/jsonValues';
 import type { BenefitRule, QualificationWindow, RuleCalculation } from '../../core/records/benefitRules';
 import type { WindowKind } from '../../core/records/finance';
 import { normalizeCalculation } from '../ruleChecks';
@@ -98,5 +99,35 @@ export function cleanRule(rule: BenefitRule): BenefitRule {
     related_requirement: rest.related_requirement?.trim() ?? '',
     ...(windowKindOf(rest.category) && window && { qualification_window: structuredClone(window) }),
     ...(calculation && { calculation: cleanCalculation(calculation) }),
+  };
+}
+
+const contentOf = ({ sort_order: _, ...content }: BenefitRule) => contentText(content);
+
+/**
+ * Puts what somebody has written (`mine`, begun on `before`) on top of what others have saved meanwhile. `overtaken`
+ * says whether they have touched one of the same rules.
+ */
+export function rebasedRules(
+  before: readonly BenefitRule[],
+  mine: readonly BenefitRule[],
+  now: readonly BenefitRule[],
+): { rules: BenefitRule[]; overtaken: 'changed' | 'deleted' | '' } {
+  const textsIn = (rules: readonly BenefitRule[]) =>
+    new Map(rules.map((rule) => [rule.rule_no, contentOf(rule)]));
+  const [old, current] = [textsIn(before), textsIn(now)];
+  const written = mine.filter((rule) => old.get(rule.rule_no) !== contentOf(rule));
+  const known = written.filter(({ rule_no }) => old.has(rule_no));
+  const isChanged = known.some((rule) => {
+    const text = current.get(rule.rule_no);
+    return text !== undefined && text !== old.get(rule.rule_no) && text !== contentOf(rule);
+  });
+  const isDeleted = known.some(({ rule_no }) => !current.has(rule_no));
+  return {
+    rules: [
+      ...now.map((rule) => written.find(({ rule_no }) => rule_no === rule.rule_no) ?? rule),
+      ...written.filter(({ rule_no }) => !current.has(rule_no)),
+    ],
+    overtaken: isChanged ? 'changed' : isDeleted ? 'deleted' : '',
   };
 }
