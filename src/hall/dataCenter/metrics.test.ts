@@ -9,6 +9,7 @@ import {
   reasonFault,
 } from './checks';
 import {
+  changeArrow,
   changeText,
   isSettledHourFact,
   memberDisplayName,
@@ -52,6 +53,10 @@ test('cards tell their change, and what they don’t know', () => {
   };
   expect(changeText(card as DataCenterStatisticCard)).toBe('较昨日 -8.1%');
   expect(changeText({ ...card, comparable: false } as DataCenterStatisticCard)).toBe('较昨日 --');
+  const arrows = ['down', 'flat', undefined].map((change_direction) =>
+    changeArrow({ ...card, change_direction } as DataCenterStatisticCard),
+  );
+  expect(arrows).toEqual(['arrowdown', undefined, undefined]);
   const known = { ...card, column_id: 'c' } as DataCenterStatisticCard;
   expect(metricLabelForColumn(known, [metric({ column_id: 'c', business_unit: 'count' })])).toBe(
     '黑麦（次）',

@@ -162,9 +162,15 @@ export function metricLabelForColumn(card: Card, definitions: MetricDefinition[]
   });
 }
 
+const arrows: Record<string, 'arrowup' | 'arrowdown' | undefined> = { up: 'arrowup', down: 'arrowdown' };
+
+/** Nothing where nothing has changed, whatever the service calls that. */
+export const changeArrow = ({ comparable, change_percent, change_direction = '' }: Card) =>
+  comparable && change_percent !== null ? arrows[change_direction] : undefined;
+
 export function changeText({ comparable, change_percent, change_direction }: Card): string {
   if (!comparable || change_percent === null) return '较昨日 --';
-  const sign = { up: '+', down: '-' }[change_direction as string] ?? '';
+  const sign = { up: '+', down: '-' }[change_direction ?? ''] ?? '';
   return `较昨日 ${sign}${formatDecimalText(change_percent, { absolute: true })}%`;
 }
 

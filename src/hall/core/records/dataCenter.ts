@@ -97,7 +97,8 @@ export interface DataCenterStatisticCard {
   current_value: DecimalText;
   comparable: boolean;
   change_percent: DecimalText | null;
-  change_direction?: 'up' | 'down';
+  /** "up", "down" or another word for no change. */
+  change_direction?: string;
 }
 
 /** The answer of summaries and daily details. */

@@ -8,6 +8,7 @@ import type { DataCenterStatisticCard } from '../../core/records/dataCenter';
 import {
   BUILT_IN_METRICS,
   builtInMetricName,
+  changeArrow,
   changeText,
   DATA_CENTER_PERIOD_PRESETS,
   metricLabelForColumn,
@@ -116,13 +117,13 @@ const fallbackOf = ({ overviewRead }: DataCenterVM) =>
 
 function Change({ card, fallback }: { card?: DataCenterStatisticCard; fallback: string }) {
   if (!card) return <p>{fallback}</p>;
-  const { comparable, change_percent, change_direction: direction } = card;
+  const arrow = changeArrow(card);
   return (
     <p>
       {changeText(card)}
-      {comparable && change_percent !== null && direction && (
-        <span className={`is-${direction}`}>
-          <Icon name={direction === 'up' ? 'arrowup' : 'arrowdown'} size={12} />
+      {arrow && (
+        <span className={`is-${card.change_direction}`}>
+          <Icon name={arrow} size={12} />
         </span>
       )}
     </p>

@@ -41,6 +41,8 @@ export class Recalculation {
   restored = false;
   canClear = false;
   submitting = false;
+  /** The request whose outcome the service couldn't tell when it was last asked. */
+  private unconfirmed = '';
 
   constructor(private readonly page: RecalculatedPage) {}
 
@@ -110,11 +112,16 @@ export class Recalculation {
         page.loseAccess();
         return;
       }
-      // Somebody else was faster: the next press is about the calculation that has come since.
-      const isOvertaken = code === HallErrorCode.settingsConflict && (await page.readBehind());
+      // Somebody else was faster: the next press is about the calculation that has come since. Only windows name one.
+      const isOvertaken =
+        windowID !== '' && code === HallErrorCode.settingsConflict && (await page.readBehind());
       if (!isCurrent()) return;
       this.submitting = false;
-      this.restore();
+      const restored = this.restore();
+      const unconfirmed = code === HallErrorCode.idempotencyConflict ? restored : '';
+      // It may never be able to tell, and nothing else could be sent for this period.
+      if (unconfirmed && unconfirmed === this.unconfirmed) this.canClear = true;
+      this.unconfirmed = unconfirmed;
       if (isOvertaken) this.error = '其他管理员刚刚重新计算过，已更新为最新结果，再次确认将重新计算';
       else this.fail(failure, '重算失败');
       page.notifyListener();
@@ -134,7 +141,8 @@ export class Recalculation {
     this.page.notifyListener();
   };
 
-  private restore(): void {
+  /** The id of the request whose outcome is open, or "". */
+  private restore(): string {
     const { context, settlement } = this.page;
     const { groupNo, windowID, cycle } = context;
     try {
@@ -144,9 +152,11 @@ export class Recalculation {
       // A refusal for good has ended what was restored before: its reason may be changed again.
       this.restored = recorded !== undefined;
       if (recorded) this.reason = recorded.input.reason;
+      return recorded?.id ?? '';
     } catch (failure) {
       this.fail(failure, '操作失败');
       this.canClear = true;
+      return '';
     }
   }
 
