@@ -46,9 +46,7 @@ export class PlaceList {
   give(uid: string, entry: Pick<Entry, 'entry_kind' | 'source_kind' | 'option'>): boolean {
     const { store } = this.service;
     const taken = placesOf(store, this.cycle.cycle_id).filter(({ bought_slot }) => !bought_slot).length;
-    const hosts = this.round.occurrence.host_uids;
-    if (taken >= this.cycle.max_member_count || hosts.includes(uid)) return false;
-    if (this.stands(uid) || store.member(this.groupNo, uid)?.status !== 1) return false;
+    if (taken >= this.cycle.max_member_count || this.refusalOf(uid)) return false;
     this.seat({ uid, ...entry });
     this.changed();
     return true;
@@ -174,8 +172,16 @@ export class PlaceList {
     return (last?.position ?? 0) + 0.5;
   }
 
+  /** Why somebody can't have a place here, however they would come to it; "" when they can. */
+  protected refusalOf(uid: string): string {
+    if (this.service.store.member(this.groupNo, uid)?.status !== 1) return '该成员已不在群聊中';
+    if (this.round.occurrence.host_uids.includes(uid)) return '主持人无需排麦';
+    if (!this.stands(uid)) return '';
+    return uid === this.uid ? '你已在本轮麦序中' : '该成员已在本轮麦序';
+  }
+
   /** Whether somebody is on the list as it stands now: `cycle` shows it as it was. */
-  private stands(uid: string): boolean {
+  protected stands(uid: string): boolean {
     const { store } = this.service;
     const { cycle_id } = this.cycle;
     return [...placesOf(store, cycle_id), ...standbyOf(store, cycle_id)].some((one) => one.uid === uid);

@@ -99,7 +99,7 @@ export class Lineup extends PlaceList {
     const proxy = uid !== this.uid;
     const window = lineupInsertWindow(this.cycle, this.now);
     if (!window.open) throw invalid(window.reason, this.insertReason());
-    if (this.holds(uid)) throw invalid('该成员已在本轮麦序', 'target_already_queued');
+    if (this.stands(uid)) throw invalid('该成员已在本轮麦序', 'target_already_queued');
     this.mayEnter(uid, proxy);
     const option = this.option(taskKey);
     let out: HallQueueMembership | undefined;
@@ -288,14 +288,8 @@ export class Lineup extends PlaceList {
 
   private mayHold(uid: string): void {
     hallMember(this.service.store, this.uid, this.groupNo);
-    if (this.service.store.member(this.groupNo, uid)?.status !== 1) throw invalid('该成员已不在群聊中');
-    if (this.round.occurrence.host_uids.includes(uid)) throw invalid('主持人无需排麦');
-    if (this.holds(uid)) throw invalid(uid === this.uid ? '你已在本轮麦序中' : '该成员已在本轮麦序');
-  }
-
-  private holds(uid: string): boolean {
-    const { memberships, standby_memberships } = this.cycle;
-    return [...memberships, ...standby_memberships].some((one) => one.uid === uid);
+    const refusal = this.refusalOf(uid);
+    if (refusal) throw invalid(refusal);
   }
 
   private option(key: string): HallTaskOption {
