@@ -1,3 +1,4 @@
+import { GroupRole } from '../../src/base/Service/Const.ts';
 import type {
   GuildCertificationApplication,
   GuildCertificationDraft,
@@ -207,7 +208,7 @@ function review(
   chat.post({ channel: channelKey(SYSTEM_UID, uid, 1), from: SYSTEM_UID, payload: { type: 1, content } });
   const theirs = [...store.groups.entries()]
     .map(([no]) => no)
-    .filter((no) => store.member(no, uid)?.role === 1 || guildOfGroup(store, no)?.uid === uid);
+    .filter((no) => store.member(no, uid)?.role === GroupRole.owner || guildOfGroup(store, no)?.uid === uid);
   for (const no of theirs) tellMetadata(service, no, ['guild']);
   // Whoever owns no group waits for the answer all the same.
   const [any] = theirs.length ? [] : store.groupsOf(uid);

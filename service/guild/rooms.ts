@@ -1,3 +1,4 @@
+import { GroupRole } from '../../src/base/Service/Const.ts';
 import type { HallUpdate } from '../../src/hall/core/records/common.ts';
 import type {
   HallPlatform,
@@ -42,7 +43,7 @@ function roomOf(store: Store, group_no: string): Readonly<Room> {
 }
 
 function ownerOf(store: Store, groupNo: string): string | undefined {
-  return [...store.membersOf(groupNo)].find(({ role }) => role === 1)?.uid;
+  return [...store.membersOf(groupNo)].find(({ role }) => role === GroupRole.owner)?.uid;
 }
 
 /** The guild that was chosen for a group, else that of its owner. */
@@ -96,7 +97,7 @@ export function roomView(store: Store, uid: string, groupNo: string): RoomProfil
       guild_name: guild?.guild_name ?? '',
       logo_asset_id: guild?.logo_asset_id ?? '',
     },
-    permissions: { can_edit: role > 0, can_bind_guild: role === 1 },
+    permissions: { can_edit: role > 0, can_bind_guild: role === GroupRole.owner },
     version,
   };
 }

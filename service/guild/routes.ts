@@ -103,7 +103,7 @@ export const guildRoutes: Routes = (api, service) => {
   api.post('/hall/conversation-metadata/batch', async ({ uid, body }) => {
     const groups = new Fields<HallConversationMetadataRequest>(body).texts('group_nos').slice(0, MOST_GROUPS);
     const items: HallConversationMetadataItem[] = groups
-      .filter((no) => store.member(no, uid)?.status === 1)
+      .filter((no) => store.isMember(no, uid))
       .map((group_no) => ({
         group_no,
         isHall: wasHall(hallOf(store, group_no)),

@@ -174,7 +174,7 @@ export class PlaceList {
 
   /** Why somebody can't have a place here, however they would come to it; "" when they can. */
   protected refusalOf(uid: string): string {
-    if (this.service.store.member(this.groupNo, uid)?.status !== 1) return '该成员已不在群聊中';
+    if (!this.service.store.isMember(this.groupNo, uid)) return '该成员已不在群聊中';
     if (this.round.occurrence.host_uids.includes(uid)) return '主持人无需排麦';
     if (!this.stands(uid)) return '';
     return uid === this.uid ? '你已在本轮麦序中' : '该成员已在本轮麦序';
@@ -268,6 +268,6 @@ export function fillPlaces(service: Service, groupNo: string): void {
 
 /** Whoever left the group leaves its lineup, too, and others move up. */
 export function dropStrangers(service: Service, groupNo: string): void {
-  const isStranger = ({ uid }: HallQueueMembership) => service.store.member(groupNo, uid)?.status !== 1;
+  const isStranger = ({ uid }: HallQueueMembership) => !service.store.isMember(groupNo, uid);
   for (const list of remove(service, groupNo, isStranger)) list.changed();
 }

@@ -1,3 +1,4 @@
+import { SubscriberStatus } from '../../src/base/Service/Const.ts';
 import { HallErrorCode } from '../../src/hall/core/records/common.ts';
 import { Refusal } from '../http/Refusal.ts';
 import type { Member } from '../store/records.ts';
@@ -8,7 +9,8 @@ export function hallMember(store: Store, uid: string, groupNo: string): Readonly
   const group = store.groups.get(groupNo);
   if (!group || group.gone) throw new Refusal('群聊不存在', 404, { code: HallErrorCode.groupNotFound });
   const member = store.member(groupNo, uid);
-  if (member?.status !== 1) throw new Refusal('你不在该群聊中', 403, { code: HallErrorCode.notMember });
+  if (member?.status !== SubscriberStatus.normal)
+    throw new Refusal('你不在该群聊中', 403, { code: HallErrorCode.notMember });
   return member;
 }
 

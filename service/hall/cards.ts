@@ -87,7 +87,7 @@ export function giveCard(
 export function grantCards(service: Service, groupNo: string, fields: Fields<HallTopCardGrant>): void {
   const { store, clock } = service;
   const owner = fields.text('owner_uid');
-  if (store.member(groupNo, owner)?.status !== 1) throw invalid('该成员已不在群聊中');
+  if (!store.isMember(groupNo, owner)) throw invalid('该成员已不在群聊中');
   const type = topTypesOf(store, groupNo).find(({ type_id }) => type_id === fields.any('top_type_id'));
   if (!type) throw missing('置顶卡类型不存在');
   if (!type.enabled) throw invalid('该类型的置顶卡已停用');

@@ -19,7 +19,7 @@ export const named = (store: Store, groupNo: string, uids: string[]): NamedMembe
 export function roundsIn(store: Store, groupNo: string, from: number, to: number): Round[] {
   if (!hallOf(store, groupNo).mode.enabled || store.groups.get(groupNo)?.gone) return [];
   const { by } = hallRows(store);
-  const isThere = (uid: string) => store.member(groupNo, uid)?.status === 1;
+  const isThere = (uid: string) => store.isMember(groupNo, uid);
   return roundsBetween(by.schedules.of(groupNo), by.occurrences.of(groupNo), from, to).map((round) => {
     const { occurrence } = round;
     return { ...round, occurrence: { ...occurrence, host_uids: occurrence.host_uids.filter(isThere) } };

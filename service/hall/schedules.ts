@@ -62,7 +62,7 @@ function planIn(
   if (host_uids.length > MOST_HOSTS) throw invalid(`主持人最多选择${MOST_HOSTS}人`);
   // Whoever has left the group since hinders no other change.
   const known = [...(before?.host_uids ?? []), ...(before?.fixed_member_uids ?? [])];
-  const isThere = (uid: string) => known.includes(uid) || store.member(groupNo, uid)?.status === 1;
+  const isThere = (uid: string) => known.includes(uid) || store.isMember(groupNo, uid);
   if (![...host_uids, ...fixed_member_uids].every(isThere)) throw invalid('所选成员已不在群聊中');
   if (host_uids.some((uid) => fixed_member_uids.includes(uid))) throw invalid('主持人不能同时是固定档成员');
   const { queue_size } = hallOf(store, groupNo).repair_queue;

@@ -57,7 +57,7 @@ export function createThanks(
   if (!runsHall(service, uid, groupNo)) throw denied('只有主持人和管理人员可以发起感谢');
   const targets = fields.texts('target_uids');
   if (!targets.length || targets.length > MOST_TARGETS) throw invalid('请选择要感谢的成员');
-  if (targets.some((target) => store.member(groupNo, target)?.status !== 1)) {
+  if (targets.some((target) => !store.isMember(groupNo, target))) {
     throw invalid('所选成员已不在群聊中');
   }
   const text = (name: keyof HallThanksFields) => fields.text(name, '');

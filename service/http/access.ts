@@ -1,3 +1,4 @@
+import { SubscriberStatus } from '../../src/base/Service/Const.ts';
 import {
   ChannelTypeCustomerService,
   ChannelTypeGroup,
@@ -44,7 +45,7 @@ export function refuseStrangers(store: Store, by: string, uids: string[]): void 
 export function groupOf(store: Store, uid: string, groupNo: string): { group: Group; me: Member } {
   const group = store.groups.get(groupNo);
   const me = store.member(groupNo, uid);
-  if (!group || group.gone || me?.status !== 1) throw new Refusal('你不在该群聊中');
+  if (!group || group.gone || me?.status !== SubscriberStatus.normal) throw new Refusal('你不在该群聊中');
   return { group, me };
 }
 

@@ -1,3 +1,4 @@
+import { SubscriberStatus } from '../../src/base/Service/Const.ts';
 import { MOMENT_COMMAND } from '../../src/cymoments/model/wire.ts';
 import {
   ChannelTypeCustomerService,
@@ -173,7 +174,7 @@ export class Chat implements FrameHandler {
       const member = this.store.member(id, uid);
       // Whoever still has the chat of an ended group open learns why nothing goes out.
       if (group.gone || !member) return Reason.subscriberNotExist;
-      if (member.status !== 1) return Reason.inBlacklist;
+      if (member.status !== SubscriberStatus.normal) return Reason.inBlacklist;
       return group.forbidden && !member.role ? Reason.notAllowSend : Reason.success;
     }
     const peer = this.store.users.get(id);

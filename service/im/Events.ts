@@ -1,3 +1,4 @@
+import { SubscriberStatus } from '../../src/base/Service/Const.ts';
 import { MOMENT_COMMAND, type MomentCommand } from '../../src/cymoments/model/wire.ts';
 import {
   ChannelTypePerson,
@@ -146,7 +147,7 @@ export class Events {
       return action === 'delete' || mayStillSee(this.store, uid, moment_no);
     }
     const member = to.group === undefined ? undefined : this.store.member(to.group, uid);
-    return !!member && member.status === 1 && (n === 0 || member.joined < n);
+    return !!member && member.status === SubscriberStatus.normal && (n === 0 || member.joined < n);
   }
 
   private frame(uid: string, row: EventRow): EventFrame {

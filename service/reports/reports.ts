@@ -124,7 +124,7 @@ export function createReport(
     throw invalid(`每次最多选择 ${MOST_REPORT_MEMBERS} 位报备成员`);
   const forOthers = member_uids.some((member) => member !== uid);
   if (forOthers && !seesAllReports(store, uid, groupNo, hour)) throw denied('只能为自己报备');
-  if (member_uids.some((member) => store.member(groupNo, member)?.status !== 1)) {
+  if (member_uids.some((member) => !store.isMember(groupNo, member))) {
     throw invalid('报备成员已不在群聊中，请重新选择');
   }
 

@@ -102,7 +102,7 @@ function callChannel(store: Store, uid: string, fields: Fields<ChatRef>, uids: s
   const type = fields.int('channel_type');
   if (type === ChannelTypeGroup) {
     groupOf(store, uid, id);
-    if (uids.some((other) => store.member(id, other)?.status !== 1)) throw new Refusal('只能邀请群成员');
+    if (uids.some((other) => !store.isMember(id, other))) throw new Refusal('只能邀请群成员');
   } else if (type === ChannelTypePerson) {
     if (uids.length !== 1 || uids[0] !== id || !areFriends(store, uid, id))
       throw new Refusal('对方还不是你的好友，无法通话');

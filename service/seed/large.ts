@@ -1,3 +1,4 @@
+import { GroupRole } from '../../src/base/Service/Const.ts';
 import { ChannelTypePerson } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
 import { channelKey, groupKey } from '../store/channels.ts';
@@ -45,7 +46,7 @@ export function addLargeAccount(service: Service): void {
       name: title,
     });
     for (const member of [uid, ...members])
-      join(store, no, member, { role: member === uid ? 1 : 0, at: now });
+      join(store, no, member, { role: member === uid ? GroupRole.owner : GroupRole.normal, at: now });
   };
   const say = (channel: string, from: string, content: string, at: number) =>
     chat.keep({ channel, from, payload: { type: 1, content }, at });

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { SubscriberStatus } from '../../src/base/Service/Const.ts';
 import { groupKey, groupOfChannel, people } from './channels.ts';
 import { Journal } from './Journal.ts';
 import type {
@@ -272,6 +273,11 @@ export class Store {
     return member?.is_deleted ? undefined : member;
   }
 
+  /** Whether somebody takes part in a group: those on its blacklist don't. */
+  isMember(groupNo: string, uid: string): boolean {
+    return this.member(groupNo, uid)?.status === SubscriberStatus.normal;
+  }
+
   /** Every record of the group, of those who left too. */
   memberRecords(groupNo: string): Iterable<Member> {
     return this.members.get(groupNo)?.values() ?? [];
@@ -334,7 +340,7 @@ export class Store {
 
   takesPart(uid: string, channel: string): boolean {
     const group = groupOfChannel(channel);
-    return group === undefined ? people(channel).includes(uid) : this.member(group, uid)?.status === 1;
+    return group === undefined ? people(channel).includes(uid) : this.isMember(group, uid);
   }
 }
 

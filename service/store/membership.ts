@@ -1,3 +1,4 @@
+import { GroupRole, SubscriberStatus } from '../../src/base/Service/Const.ts';
 import { groupKey } from './channels.ts';
 import type { Group, Member } from './records.ts';
 import type { Store } from './Store.ts';
@@ -15,8 +16,7 @@ export const blankGroup: Omit<Group, 'group_no' | 'name'> = {
 };
 
 export interface Joining {
-  /** 0 member, 1 owner, 2 manager. */
-  role?: number;
+  role?: GroupRole;
   at: number;
   inviter?: string;
 }
@@ -26,7 +26,7 @@ export function join(
   store: Store,
   groupNo: string,
   uid: string,
-  { role = 0, at, inviter = '' }: Joining,
+  { role = GroupRole.normal, at, inviter = '' }: Joining,
 ): void {
   const version = store.next();
   store.memberRows.put(`${groupNo}|${uid}`, {
@@ -34,7 +34,7 @@ export function join(
     uid,
     remark: '',
     role,
-    status: 1,
+    status: SubscriberStatus.normal,
     is_deleted: 0,
     version,
     created_at: at,
@@ -45,7 +45,7 @@ export function join(
 }
 
 export function leave(store: Store, groupNo: string, uid: string): void {
-  store.changeMember(groupNo, uid, { is_deleted: 1, role: 0 });
+  store.changeMember(groupNo, uid, { is_deleted: 1, role: GroupRole.normal });
 }
 
 /** Owner and managers. */
@@ -55,8 +55,8 @@ export function managersOf(store: Store, groupNo: string): string[] {
 
 /** Who follows when the owner leaves: the manager who has been there longest, else the member. */
 export function nextOwner(store: Store, groupNo: string): Member | undefined {
-  const rank = ({ role }: Member) => (role === 2 ? 0 : 1);
+  const rank = ({ role }: Member) => (role === GroupRole.manager ? 0 : 1);
   return [...store.membersOf(groupNo)]
-    .filter(({ role, status }) => role !== 1 && status === 1)
+    .filter(({ role, status }) => role !== GroupRole.owner && status === SubscriberStatus.normal)
     .sort((a, b) => rank(a) - rank(b) || a.joined - b.joined)[0];
 }

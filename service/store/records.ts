@@ -1,3 +1,4 @@
+import type { GroupRole, SubscriberStatus } from '../../src/base/Service/Const.ts';
 import type { VisitorRecord } from '../../src/im/records.ts';
 import type { ChatSettings } from '../../src/im/requests.ts';
 import type { Payload } from '../../src/im/wire.ts';
@@ -58,10 +59,8 @@ export interface Member {
   group_no: string;
   uid: string;
   remark: string;
-  /** 0 member, 1 owner, 2 manager. */
-  role: number;
-  /** 1 normal, 2 blacklisted. */
-  status: number;
+  role: GroupRole;
+  status: SubscriberStatus;
   is_deleted: number;
   version: number;
   created_at: number;

@@ -20,7 +20,7 @@ export function sourceOfVercode(store: Store, uid: string, other: string, code: 
   if (code === user.vercode) return '通过账号或名片添加';
   const groupNo = code.slice(0, Math.max(0, code.lastIndexOf('~')));
   const group = store.groups.get(groupNo);
-  const together = store.member(groupNo, uid)?.status === 1 && store.member(groupNo, other);
+  const together = store.isMember(groupNo, uid) && store.member(groupNo, other);
   if (!group || !together || groupVercode(store, other, groupNo) !== code) return undefined;
   return `来自群聊“${group.name}”`;
 }

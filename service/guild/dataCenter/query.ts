@@ -28,8 +28,7 @@ export const readableHalls = (store: Store, uid: string): string[] =>
     (no) => !(store.groups.get(no)?.gone ?? true),
   );
 
-export const hasLeft = (store: Store, uid: string, groupNo: string) =>
-  store.member(groupNo, uid)?.status !== 1;
+export const hasLeft = (store: Store, uid: string, groupNo: string) => !store.isMember(groupNo, uid);
 
 export function hallReader(store: Store, uid: string, groupNo: string): void {
   const isLeft = hasLeft(store, uid, groupNo) && servedHalls(store, uid).has(groupNo);

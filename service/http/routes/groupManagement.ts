@@ -1,3 +1,4 @@
+import { GroupRole, SubscriberStatus } from '../../../src/base/Service/Const.ts';
 import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypeGroup } from '../../../src/im/wire.ts';
 import { announce, membersChanged, tellRemoved } from '../../im/groups.ts';
@@ -25,7 +26,7 @@ export const groupManagement: Routes = (api, service) => {
 
   function ownedGroup(uid: string, groupNo: string): { group: Group; me: Member } {
     const found = groupOf(store, uid, groupNo);
-    if (found.me.role !== 1) throw new Refusal('只有群主可以操作');
+    if (found.me.role !== GroupRole.owner) throw new Refusal('只有群主可以操作');
     return found;
   }
 
@@ -86,35 +87,36 @@ export const groupManagement: Routes = (api, service) => {
   api.post<{ Params: { no: string; uid: string } }>('/groups/:no/transfer/:uid', async ({ uid, params }) => {
     const { no, uid: heir } = params;
     ownedGroup(uid, no);
-    if (heir === uid || store.member(no, heir)?.status !== 1) throw new Refusal('请选择一位群成员');
-    store.changeMember(no, uid, { role: 0 });
-    store.changeMember(no, heir, { role: 1 });
+    if (heir === uid || !store.isMember(no, heir)) throw new Refusal('请选择一位群成员');
+    store.changeMember(no, uid, { role: GroupRole.normal });
+    store.changeMember(no, heir, { role: GroupRole.owner });
     announce(service, no, newOwnerMessage(store, heir));
     membersChanged(service, no);
     return {};
   });
 
   const setManagers =
-    (role: 0 | 2) => async (request: { uid: string; params: { no: string }; body: unknown }) => {
+    (role: GroupRole) => async (request: { uid: string; params: { no: string }; body: unknown }) => {
       const { uid, params, body } = request;
       ownedGroup(uid, params.no);
       const members = membersWho(
         params.no,
         texts(body),
-        (member) => member.status === 1 && member.role !== 1,
+        ({ status, role }) => status === SubscriberStatus.normal && role !== GroupRole.owner,
       );
       for (const member of members) store.changeMember(params.no, member.uid, { role });
       membersChanged(service, params.no);
       return {};
     };
-  api.post<WithNo>('/groups/:no/managers', setManagers(2));
-  api.delete<WithNo>('/groups/:no/managers', setManagers(0));
+  api.post<WithNo>('/groups/:no/managers', setManagers(GroupRole.manager));
+  api.delete<WithNo>('/groups/:no/managers', setManagers(GroupRole.normal));
 
   api.post<WithNo>('/groups/:no/blacklist/add', async ({ uid, params, body }) => {
     managedGroup(store, uid, params.no);
     const named = new Fields<Requests['groups/:no/blacklist']>(body).texts('uids');
     const members = membersWho(params.no, named, (member) => !member.role);
-    for (const member of members) store.changeMember(params.no, member.uid, { status: 2 });
+    for (const member of members)
+      store.changeMember(params.no, member.uid, { status: SubscriberStatus.blacklist });
     membersChanged(service, params.no);
     const uids = members.map((member) => member.uid);
     tellRemoved(service, params.no, uids);
@@ -124,7 +126,8 @@ export const groupManagement: Routes = (api, service) => {
   api.post<WithNo>('/groups/:no/blacklist/remove', async ({ uid, params, body }) => {
     managedGroup(store, uid, params.no);
     for (const member of new Fields<Requests['groups/:no/blacklist']>(body).texts('uids')) {
-      if (store.member(params.no, member)) store.changeMember(params.no, member, { status: 1 });
+      if (store.member(params.no, member))
+        store.changeMember(params.no, member, { status: SubscriberStatus.normal });
     }
     membersChanged(service, params.no);
     return {};
@@ -144,7 +147,7 @@ export const groupManagement: Routes = (api, service) => {
   /** The groups that the user keeps among the contacts. */
   api.get('/group/my', async ({ uid, query }) =>
     [...store.groupsOf(uid)]
-      .filter((no) => store.side(uid, groupKey(no)).save && store.member(no, uid)?.status === 1)
+      .filter((no) => store.side(uid, groupKey(no)).save && store.isMember(no, uid))
       .slice(0, new Fields(query).int('limit', 100))
       .map((no) => groupView(service, uid, store.groups.get(no)!)),
   );

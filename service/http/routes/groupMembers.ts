@@ -1,3 +1,4 @@
+import { GroupRole, SubscriberStatus } from '../../../src/base/Service/Const.ts';
 import type { Requests } from '../../../src/im/requests.ts';
 import { ReminderType } from '../../../src/im/wire.ts';
 import { SYSTEM_UID } from '../../im/Events.ts';
@@ -43,7 +44,7 @@ export const groupMembers: Routes = (api, service) => {
       group_no,
       name: names.join('、'),
     });
-    join(store, group_no, uid, { role: 1, at: clock.seconds() });
+    join(store, group_no, uid, { role: GroupRole.owner, at: clock.seconds() });
     addMembers(service, group_no, uid, others);
     return { group_no };
   }
@@ -58,7 +59,9 @@ export const groupMembers: Routes = (api, service) => {
       askManagers(params.no, uid, others);
       return {};
     }
-    const barred = others.find((other) => store.memberRecord(params.no, other)?.status === 2);
+    const barred = others.find(
+      (other) => store.memberRecord(params.no, other)?.status === SubscriberStatus.blacklist,
+    );
     if (barred && !me.role) {
       const { name } = store.users.get(barred)!;
       throw new Refusal(`“${name}”在群黑名单中，只有群主和管理员可以邀请`);
@@ -101,8 +104,8 @@ export const groupMembers: Routes = (api, service) => {
 
   function refuseRemoval(me: Member, { uid, role }: Member): void {
     if (uid === me.uid) throw new Refusal('不能移除自己，请使用“删除并退出”');
-    if (role === 1) throw new Refusal('不能移除群主');
-    if (role && me.role !== 1) throw new Refusal('只有群主可以移除管理员');
+    if (role === GroupRole.owner) throw new Refusal('不能移除群主');
+    if (role && me.role !== GroupRole.owner) throw new Refusal('只有群主可以移除管理员');
   }
 
   /** What somebody is called in the group, which is their own choice. */
@@ -128,13 +131,13 @@ export const groupMembers: Routes = (api, service) => {
     for (const family of service.families) family.left?.(service, no, uid);
     // A message may have brought the chat back to the leaver's pages since they gave it up.
     events.command({ uids: [uid] }, { channel: groupKey(no), cmd: 'conversationDeleted' });
-    if (member.role === 1) {
+    if (member.role === GroupRole.owner) {
       const heir = nextOwner(store, no);
       if (!heir) {
         store.groups.patch(no, { gone: 1 });
         return {};
       }
-      store.changeMember(no, heir.uid, { role: 1 });
+      store.changeMember(no, heir.uid, { role: GroupRole.owner });
       announce(service, no, newOwnerMessage(store, heir.uid));
     }
     membersChanged(service, no);

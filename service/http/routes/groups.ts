@@ -1,3 +1,4 @@
+import { SubscriberStatus } from '../../../src/base/Service/Const.ts';
 import type { MemberRecord } from '../../../src/im/records.ts';
 import type { Requests } from '../../../src/im/requests.ts';
 import { memberRecordsChanged } from '../../im/groups.ts';
@@ -50,7 +51,7 @@ export const groups: Routes = (api, service) => {
     const keyword = fields.text('keyword', '').trim().toLowerCase();
     const rank = ({ role }: Member) => [2, 0, 1][role]!;
     return [...store.membersOf(params.no)]
-      .filter(({ status }) => status === 1)
+      .filter(({ status }) => status === SubscriberStatus.normal)
       .sort((a, b) => rank(a) - rank(b))
       .map((member) => memberView(uid, member))
       .filter(({ uid: other, name, remark }) => {
