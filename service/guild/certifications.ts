@@ -5,6 +5,7 @@ import type {
   GuildCertificationSubmission,
   HallGuild,
 } from '../../src/hall/core/records/guild.ts';
+import { ChannelTypePerson, ContentType } from '../../src/im/wire.ts';
 import { invalid, missing } from '../hall/access.ts';
 import { iso } from '../hall/rounds.ts';
 import { tellMetadata } from '../hall/signals.ts';
@@ -205,7 +206,11 @@ function review(
     status === 'APPROVED'
       ? `公会“${guild_name}”认证已通过。`
       : `公会“${guild_name}”认证未通过：${review_reason}`;
-  chat.post({ channel: channelKey(SYSTEM_UID, uid, 1), from: SYSTEM_UID, payload: { type: 1, content } });
+  chat.post({
+    channel: channelKey(SYSTEM_UID, uid, ChannelTypePerson),
+    from: SYSTEM_UID,
+    payload: { type: ContentType.text, content },
+  });
   const theirs = [...store.groups.entries()]
     .map(([no]) => no)
     .filter((no) => store.member(no, uid)?.role === GroupRole.owner || guildOfGroup(store, no)?.uid === uid);

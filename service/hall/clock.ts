@@ -1,5 +1,6 @@
 import { FactSource } from '../../src/hall/core/records/dataCenter.ts';
 import { coveredOption, enabledTaskOptions } from '../../src/hall/lineup/rules/places.ts';
+import { ContentType } from '../../src/im/wire.ts';
 import { Clock } from '../Clock.ts';
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
@@ -156,7 +157,11 @@ function openSignUp(service: Service, round: Round, fresh: boolean): void {
   // A hall that is switched on within an hour gets that hour, too, though nobody can sign up for it any more.
   const isOpen = clock.now() < roundTimes(store, round).close;
   if (fresh && isOpen && publish_insert.mention_all_on_publish) {
-    const payload = { type: 1, content: '@所有人 排麦已开放，快来报名', mention: { all: 1 as const } };
+    const payload = {
+      type: ContentType.text,
+      content: '@所有人 排麦已开放，快来报名',
+      mention: { all: 1 as const },
+    };
     service.chat.post({ channel: groupKey(group_no), from: SYSTEM_UID, payload });
   }
 }

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { ContentType } from '../../src/im/wire.ts';
 import { Clock } from '../Clock.ts';
 import type { Service } from '../Service.ts';
 import { type SeedGroup, type SeedName, uidOf } from '../seed/people.ts';
@@ -140,7 +141,7 @@ function addTalk(service: Service, group: NewGroup): void {
     chat.keep({
       channel,
       from: uidOf(who),
-      payload: { type: 1, content },
+      payload: { type: ContentType.text, content },
       at: clock.seconds() - minutes * 60,
     });
   }

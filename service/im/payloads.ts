@@ -1,3 +1,4 @@
+import { MessageContentTypeConst } from '../../src/base/Service/Const.ts';
 import { isRecord } from '../../src/base/Utils/jsonValues.ts';
 import { ContentType, type Payload, type ReplyPayload } from '../../src/im/wire.ts';
 import { hiddenUpTo, isWithheld } from '../store/chats.ts';
@@ -10,8 +11,8 @@ const MOST_LEVELS = 100;
 const LONGEST_TEXT = 10_000;
 /** Of all but bundles, which hold many messages. */
 const LARGEST_PAYLOAD_BYTES = 64 * 1024;
-export const BUNDLE = 11;
-const SCREENSHOT = 20;
+export const BUNDLE = MessageContentTypeConst.mergeForward;
+const SCREENSHOT = MessageContentTypeConst.screenshot;
 
 /** Looks no further than that many levels. */
 export function isTooDeep(value: unknown, levels = MOST_LEVELS): boolean {

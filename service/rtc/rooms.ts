@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { MessageContentTypeConst } from '../../src/base/Service/Const.ts';
 import { ChannelTypePerson } from '../../src/im/wire.ts';
 import { callTime } from '../../src/rtc/callTime.ts';
 import {
@@ -26,7 +27,6 @@ const CLOSED_MS = 2_000;
 const KEPT_MS = 86_400_000;
 /** Who gives up after so long hasn't changed their mind: nobody came. */
 const RUNG_LONG_SECONDS = 55;
-const CALL_RESULT = 9989;
 
 const { invited, inside, out } = ParticipantStatus;
 
@@ -204,7 +204,7 @@ export function callResult(
 ): CallResultPayload {
   const second = started_at ? Math.max(0, ended_at! - started_at) : 0;
   return {
-    type: CALL_RESULT,
+    type: MessageContentTypeConst.rtcResult,
     content: started_at ? `通话时长 ${callTime(second)}` : outcomes[outcome],
     second,
     call_type,

@@ -1,4 +1,5 @@
-import type { Payload } from '../../src/im/wire.ts';
+import { MessageContentTypeConst } from '../../src/base/Service/Const.ts';
+import { ChannelTypePerson, ContentType, type Payload } from '../../src/im/wire.ts';
 import { type SeedName, uidOf } from './people.ts';
 
 /** What the sample people have said so far. Each chat is told from its first line to its last. */
@@ -17,26 +18,27 @@ export interface History {
   said: Said[];
 }
 
+const Type = { ...ContentType, ...MessageContentTypeConst };
 const file = (name: string) => `file/sample/${name}`;
 
-const sunset: Payload = { type: 2, url: file('sunset.jpg'), width: 1280, height: 720 };
-const poster: Payload = { type: 2, url: file('poster.jpg'), width: 900, height: 1280 };
-const tea: Payload = { type: 2, url: file('tea.jpg'), width: 960, height: 960 };
-const gif: Payload = { type: 3, url: file('beat.gif'), width: 240, height: 180 };
+const sunset: Payload = { type: Type.image, url: file('sunset.jpg'), width: 1280, height: 720 };
+const poster: Payload = { type: Type.image, url: file('poster.jpg'), width: 900, height: 1280 };
+const tea: Payload = { type: Type.image, url: file('tea.jpg'), width: 960, height: 960 };
+const gif: Payload = { type: Type.gif, url: file('beat.gif'), width: 240, height: 180 };
 const shortVoice: Payload = {
-  type: 4,
+  type: Type.voice,
   url: file('voice-short.amr'),
   timeTrad: 3,
   waveform: 'OkhCaYGAZpabbo6QcnF4aWBwYnucmVpgYUMAAEvv/95ja2VYbWpFZg==',
 };
 const longVoice: Payload = {
-  type: 4,
+  type: Type.voice,
   url: file('voice-long.amr'),
   timeTrad: 12,
   waveform: 'cZudlYeqZ/RnfNHAfp6PpYitjP9hdtO+dpuZoICll/FnfcmUfaKWqw==',
 };
 const film: Payload = {
-  type: 5,
+  type: Type.smallVideo,
   url: file('sunset.webm'),
   cover: file('film-cover.jpg'),
   size: 90_859,
@@ -45,7 +47,7 @@ const film: Payload = {
   second: 4,
 };
 const place: Payload = {
-  type: 6,
+  type: Type.location,
   lng: 118.18,
   lat: 24.49,
   title: '环岛路音乐广场',
@@ -53,14 +55,14 @@ const place: Payload = {
   img: file('map.png'),
 };
 const document = (sample: string, name: string, size: number): Payload => ({
-  type: 8,
+  type: Type.file,
   url: file(sample),
   name,
   size,
 });
 const agreement = document('agreement.pdf', '公会合作协议-终稿.pdf', 83_938);
 const sticker = (set: string, name: string, text: string): Payload => ({
-  type: 12,
+  type: Type.lottieSticker,
   url: file(`${set}-${name}.json`),
   category: set,
   placeholder: `[${text}]`,
@@ -83,7 +85,7 @@ export const histories: History[] = [
       ['白榆', '第二段有点喷麦，帮我听听是不是话筒离太近了'],
       ['顾北', { answers: 1, content: '往后退一拳，声音就干净了' }],
       ['临川', '我昨天也是这样，加个防喷罩就好了，不到二十块'],
-      ['小满', { type: 7, uid: 'u_1010', name: '糯米', vercode: 'seed-u_1010', avatar: '' }],
+      ['小满', { type: Type.card, uid: 'u_1010', name: '糯米', vercode: 'seed-u_1010', avatar: '' }],
       ['小满', '这是上次说的剪辑，需要做片头的可以加她'],
       ['南栖', agreement],
       ['南栖', '协议终稿在这里，有问题今天之内告诉我'],
@@ -100,13 +102,21 @@ export const histories: History[] = [
       ['沈星野', sticker('voice', 'hello', '你好')],
       [
         '顾北',
-        { type: 1, content: '@所有人 周五夜场的主持表更新了，大家核对一下自己的时段', mention: { all: 1 } },
+        {
+          type: Type.text,
+          content: '@所有人 周五夜场的主持表更新了，大家核对一下自己的时段',
+          mention: { all: 1 },
+        },
       ],
       ['顾北', document('agreement.pdf', '周五夜场-主持排班-v3.pdf', 83_938)],
       ['顾北', poster],
       [
         '知夏',
-        { type: 1, content: '收到，我和@阿鹿 换一下九点档，十点前把表补齐', mention: { uids: ['u_1004'] } },
+        {
+          type: Type.text,
+          content: '收到，我和@阿鹿 换一下九点档，十点前把表补齐',
+          mention: { uids: ['u_1004'] },
+        },
       ],
       ['知夏', { answers: 2, content: '海报很好看，就用这张吧' }],
     ],
@@ -149,7 +159,11 @@ export const histories: History[] = [
       ['临川', '我能说一个小时'],
       [
         '顾北',
-        { type: 1, content: '@知夏 今晚能顶一下十二点那班吗？我这边临时有事', mention: { uids: ['u_1001'] } },
+        {
+          type: Type.text,
+          content: '@知夏 今晚能顶一下十二点那班吗？我这边临时有事',
+          mention: { uids: ['u_1001'] },
+        },
       ],
       ['顾北', '只要半小时，回来我就接上'],
     ],
@@ -179,7 +193,7 @@ export const histories: History[] = [
       ['江晚', '能的话我带串'],
       ['白榆', '我负责开车，最多坐五个人'],
       ['知夏', sunset],
-      ['江晚', { type: 20, from_uid: 'u_1006', from_name: '江晚' }],
+      ['江晚', { type: Type.screenshot, from_uid: 'u_1006', from_name: '江晚' }],
       ['小满', { bundles: 4 }],
       ['小满', '前面的都在这里，没看到的点开看'],
       ['糯米', '海边那家民宿我先订下了'],
@@ -250,13 +264,13 @@ export const histories: History[] = [
     chat: ['知夏', '临川'],
     minutesAgo: 9_000,
     said: [
-      ['临川', { type: 98 }],
+      ['临川', { type: Type.signal }],
       ['临川', '上一条是手机上加密发的，你那边应该看不到'],
       ['知夏', '确实看不到'],
       [
         '临川',
         {
-          type: 16,
+          type: Type.joinOrganization,
           code: 'tea-house',
           inviter: 'u_1009',
           inviter_name: '临川',
@@ -264,7 +278,7 @@ export const histories: History[] = [
           org_name: '茶话会筹备组',
         },
       ],
-      ['临川', { ...sticker('tea', 'steam', '喝茶'), type: 13 }],
+      ['临川', { ...sticker('tea', 'steam', '喝茶'), type: Type.lottieEmojiSticker }],
     ],
   },
   {
@@ -296,17 +310,17 @@ export const favorites: [
 ][] = [
   [
     '顾北',
-    1,
+    Type.text,
     { content: '开场三句：先报厅名，再报今晚的主持，最后一句留给新人。完整流程在 example.com/opening' },
   ],
-  ['江晚', 2, poster, 2],
-  ['顾北', 8, document('schedule.xlsx', '周五夜场-主持排班-v3.xlsx', 1_680), 0.5],
-  ['南栖', 4, longVoice],
+  ['江晚', Type.image, poster, 2],
+  ['顾北', Type.file, document('schedule.xlsx', '周五夜场-主持排班-v3.xlsx', 1_680), 0.5],
+  ['南栖', Type.voice, longVoice],
   [
     '阿鹿',
-    11,
+    Type.mergeForward,
     {
-      channel_type: 1,
+      channel_type: ChannelTypePerson,
       users: [
         { uid: uidOf('小满'), name: '小满' },
         { uid: uidOf('阿鹿'), name: '阿鹿' },
@@ -316,14 +330,14 @@ export const favorites: [
           message_id: 'seed-line-1',
           from_uid: uidOf('小满'),
           timestamp: 1_790_000_000,
-          payload: { type: 1, content: '第二段我来接，你先收个尾' },
+          payload: { type: Type.text, content: '第二段我来接，你先收个尾' },
         },
         { message_id: 'seed-line-2', from_uid: uidOf('阿鹿'), timestamp: 1_790_000_060, payload: shortVoice },
       ],
     },
   ],
-  ['沈星野', 5, film],
-  ['白榆', 1, { content: 'https://example.com/breath/day-1' }],
+  ['沈星野', Type.smallVideo, film],
+  ['白榆', Type.text, { content: 'https://example.com/breath/day-1' }],
 ];
 
 /** What people say in the group that has been talking for months. */

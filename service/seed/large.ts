@@ -1,5 +1,5 @@
 import { GroupRole } from '../../src/base/Service/Const.ts';
-import { ChannelTypePerson } from '../../src/im/wire.ts';
+import { ChannelTypePerson, ContentType } from '../../src/im/wire.ts';
 import type { Service } from '../Service.ts';
 import { channelKey, groupKey } from '../store/channels.ts';
 import { blankGroup, join } from '../store/membership.ts';
@@ -49,7 +49,7 @@ export function addLargeAccount(service: Service): void {
       join(store, no, member, { role: member === uid ? GroupRole.owner : GroupRole.normal, at: now });
   };
   const say = (channel: string, from: string, content: string, at: number) =>
-    chat.keep({ channel, from, payload: { type: 1, content }, at });
+    chat.keep({ channel, from, payload: { type: ContentType.text, content }, at });
 
   group(LARGE_GROUP, '两千人大厅', crowd);
   for (let number = 1; number <= MESSAGES; number += 1) {

@@ -1,7 +1,9 @@
+import { MessageContentTypeConst } from '../../src/base/Service/Const.ts';
 import { favoriteKind } from '../../src/favorite/records.ts';
 import {
   ChannelTypeCustomerService,
   ChannelTypePerson,
+  ContentType,
   type Payload,
   SettingBit,
 } from '../../src/im/wire.ts';
@@ -156,18 +158,18 @@ function addHistories({ store, chat }: Service, now: number): void {
 }
 
 function payloadOf(store: Store, channel: string, what: string | Payload | Reference): Payload {
-  if (typeof what === 'string') return { type: 1, content: what };
+  if (typeof what === 'string') return { type: ContentType.text, content: what };
   const before = store.messagesOf(channel);
   const nameOf = (uid: string) => store.users.get(uid)?.name ?? '';
   if ('answers' in what) {
     const { id, seq, from, payload } = before.at(-(what.answers as number))!;
     const reply = { message_id: id, message_seq: seq, from_uid: from, from_name: nameOf(from), payload };
-    return { type: 1, content: what.content, reply };
+    return { type: ContentType.text, content: what.content, reply };
   }
   if ('bundles' in what) {
     const bundled = before.slice(-(what.bundles as number));
     return {
-      type: 11,
+      type: MessageContentTypeConst.mergeForward,
       channel_type: channelType(channel),
       users: bundled.map(({ from }) => ({ uid: from, name: nameOf(from) })),
       msgs: bundled.map(({ id, from, at, payload }) => ({
@@ -202,7 +204,7 @@ function addPractice({ store, chat }: Service, end: number): void {
   };
   for (let number = store.lastSeq(channel) + 1; number <= PRACTICE_MESSAGES; number += 1) {
     const text = `${pick(openers)}，${pick(remarks)}`;
-    const payload = number % 23 ? { type: 1, content: text } : pick(extras);
+    const payload = number % 23 ? { type: ContentType.text, content: text } : pick(extras);
     const at = end - (PRACTICE_MESSAGES - number) * 1_400;
     chat.keep({ channel, from: pick(speakers), payload, at, no: `seed-practice-${number}` });
   }
@@ -247,7 +249,7 @@ function addHabits(service: Service, now: number): void {
   const edited = store.messagesOf(office).find(({ payload }) => payload.content === '收到')!;
   store.changeExtra(edited, {
     edited_at: edited.at + 60,
-    content_edit: { type: 1, content: '收到，我来通知大家' },
+    content_edit: { type: ContentType.text, content: '收到，我来通知大家' },
   });
 
   const visit = channelKey(me, VISITOR_UID, ChannelTypeCustomerService);
@@ -256,7 +258,7 @@ function addHabits(service: Service, now: number): void {
     [me, '你好，可以先说说你平时的时间吗'],
     [VISITOR_UID, '晚上八点以后都可以'],
   ] as const) {
-    chat.keep({ channel: visit, from, payload: { type: 1, content }, at: now - 3 * DAY });
+    chat.keep({ channel: visit, from, payload: { type: ContentType.text, content }, at: now - 3 * DAY });
   }
   store.changeSide(me, visit, { read_seq: store.lastSeq(visit) });
 

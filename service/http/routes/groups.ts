@@ -1,4 +1,5 @@
 import { SubscriberStatus } from '../../../src/base/Service/Const.ts';
+import { formatBeijingSeconds } from '../../../src/base/Utils/beijingTime.ts';
 import type { MemberRecord } from '../../../src/im/records.ts';
 import type { Requests } from '../../../src/im/requests.ts';
 import { memberRecordsChanged } from '../../im/groups.ts';
@@ -27,7 +28,7 @@ export const groups: Routes = (api, service) => {
       status,
       is_deleted,
       version,
-      created_at: localTime(created_at),
+      created_at: formatBeijingSeconds(created_at * 1000),
       invite_uid,
       vercode: stranger && !is_deleted ? groupVercode(store, uid, group_no) : '',
     };
@@ -84,8 +85,3 @@ export const groups: Routes = (api, service) => {
     return {};
   });
 };
-
-/** "2026-10-28 21:18:05" in the time of the service's users. */
-function localTime(seconds: number): string {
-  return new Date((seconds + 8 * 3600) * 1000).toISOString().slice(0, 19).replace('T', ' ');
-}

@@ -1,3 +1,4 @@
+import { MessageContentTypeConst } from '../../../src/base/Service/Const.ts';
 import type { Requests } from '../../../src/im/requests.ts';
 import { ChannelTypePerson, ContentType, type Payload } from '../../../src/im/wire.ts';
 import { channelID, channelKey, channelType, groupKey, groupOfChannel } from '../../store/channels.ts';
@@ -11,7 +12,10 @@ import { takeTurns } from '../takeTurns.ts';
 
 const LARGEST_PAGE = 20;
 /** Where a message has its words. In all others, such as pictures, nobody could see what was found. */
-const WORDS: Record<number, string> = { [ContentType.text]: 'content', 8: 'name' };
+const WORDS: Record<number, string> = {
+  [ContentType.text]: 'content',
+  [MessageContentTypeConst.file]: 'name',
+};
 
 interface Found {
   message: StoredMessage;
