@@ -91,6 +91,15 @@ it('waits for the connection when nobody answers, and gives up only while there 
   expect(gone.told).toEqual([]);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(gone.told).toEqual([TaskStatus.fail]);
+
+  // A large file on a weak line has few tries, but not a single one.
+  const breaks = () => new Promise((_, reject) => setTimeout(() => reject({ msg: '未知错误' }), 150_000));
+  sendFile.mockClear().mockImplementation(breaks);
+  const large = taskFor({ file });
+  large.task.start();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(large.told).toEqual([TaskStatus.fail]);
+  expect(sendFile).toHaveBeenCalledTimes(3);
   vi.useRealTimers();
 });
 

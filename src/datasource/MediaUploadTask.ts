@@ -1,3 +1,4 @@
+import { toast } from '../base/Components/Look/toast';
 import { http } from '../base/Service/APIClient';
 import { ZRApp } from '../base/Service/ZRApp';
 import { logFailure, type RequestFailure } from '../base/Utils/Failure';
@@ -6,8 +7,10 @@ import { ConnectStatus, MessageTask, TaskStatus } from '../im/api';
 import type { MediaMessageContent } from '../im/MessageContent';
 import { AGAIN_AFTER_MS } from './untilHeard';
 
-/** Two minutes with a connection: then it is something else, such as a file that was deleted meanwhile. */
-const MOST_TRIES = 120_000 / AGAIN_AFTER_MS;
+/** With a connection: then it is something else that keeps the file back. */
+const PATIENCE_MS = 120_000;
+/** Of a large file a single one may take longer than that. */
+const LEAST_TRIES = 3;
 /** Of a gateway whose service is away for a moment. */
 const GATEWAY_ERRORS = [502, 503, 504];
 
@@ -29,16 +32,31 @@ export class MediaUploadTask extends MessageTask {
       this.end(remoteUrl ? TaskStatus.success : TaskStatus.fail);
       return;
     }
-    let path = await this.bring(file, extension || '');
-    for (let tries = 1; !path && this.isUnheard && tries < MOST_TRIES; ) {
-      await new Promise((resolve) => setTimeout(resolve, AGAIN_AFTER_MS));
-      if (this.isCancelled()) return;
-      if (im.connectManager.status !== ConnectStatus.Connected) continue;
-      tries += 1;
+    let path: string | undefined;
+    let spent = 0;
+    for (let tries = 1; ; tries += 1) {
+      const began = performance.now();
       path = await this.bring(file, extension || '');
+      spent += performance.now() - began + AGAIN_AFTER_MS;
+      const isOver = tries >= LEAST_TRIES && spent >= PATIENCE_MS;
+      if (path || !this.isUnheard || isOver || !(await this.untilNextTry(file))) break;
     }
     if (path && !this.isCancelled()) content.remoteUrl = path;
     this.end(path ? TaskStatus.success : TaskStatus.fail);
+  }
+
+  /** Waits for the connection, too. Resolves with whether another try makes sense. */
+  private async untilNextTry(file: Blob): Promise<boolean> {
+    do {
+      // The browser gives up on one that was changed or deleted since it was chosen, as if the line were broken.
+      if (!(await isReadable(file))) {
+        if (!this.isCancelled()) toast.error(`${nameOf(file)}已被修改或删除，请重新选择后发送`);
+        return false;
+      }
+      await new Promise((resolve) => setTimeout(resolve, AGAIN_AFTER_MS));
+      if (this.isCancelled()) return false;
+    } while (im.connectManager.status !== ConnectStatus.Connected);
+    return true;
   }
 
   /** An address is good for one try. */
@@ -122,6 +140,17 @@ export class MediaUploadTask extends MessageTask {
     this.update();
   }
 }
+
+async function isReadable(file: Blob): Promise<boolean> {
+  try {
+    await file.slice(0, 1).arrayBuffer();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+const nameOf = (file: Blob) => (file instanceof File ? `“${file.name}”` : '文件');
 
 function randomName(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(32));

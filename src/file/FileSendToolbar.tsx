@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { FilePicker } from '../base/Components/Toolbars/FilePicker';
 import type { ToolbarProps } from '../base/Components/Toolbars/ToolbarProps';
-import { takesFile } from '../base/Components/Toolbars/takesFile';
+import { filesOf, takesFile } from '../base/Components/Toolbars/takesFile';
 import { usePictureSending } from '../base/Components/Toolbars/usePictureSending';
 import { isChatPicture } from '../base/Utils/chatFiles';
 import { FileContent } from './FileContent';
@@ -40,7 +40,7 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
 
   useEffect(() => {
     const onPaste = ({ clipboardData }: ClipboardEvent) => {
-      const pasted = clipboardData?.files[0];
+      const [pasted] = clipboardData ? filesOf(clipboardData) : [];
       // Pictures belong to the tool beside this one.
       if (pasted && !isChatPicture(pasted)) offer(pasted);
     };

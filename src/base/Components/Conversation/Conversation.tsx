@@ -29,6 +29,7 @@ import { Failed, Loading } from '../Look/States';
 import { toast } from '../Look/toast';
 import { MessageInput } from '../MessageInput/MessageInput';
 import { ChatToolbar } from '../Toolbars/ChatToolbar';
+import { filesOf } from '../Toolbars/takesFile';
 import { ConversationPositionView } from './ConversationPositionView';
 import { ConversationVM } from './ConversationVM';
 import { seqToKeep } from './firstPage';
@@ -469,7 +470,7 @@ export class Conversation
   private readonly onDrop = (event: DragEvent) => {
     event.preventDefault();
     this.vm.change({ isFileOver: false });
-    const [file, ...more] = event.dataTransfer.files;
+    const [file, ...more] = filesOf(event.dataTransfer);
     if (file) this.takeFile?.(file, more);
   };
 
