@@ -53,6 +53,8 @@ async function meet(peer: Peer, room: string) {
   return { signalling, frames, find, self, isLost: () => lost };
 }
 
+type Meeting = Awaited<ReturnType<typeof meet>>;
+
 /** Whether a join token still lets somebody in. */
 function enter(token: string): Promise<'in' | 'refused'> {
   return new Promise((resolve) => {
@@ -284,21 +286,30 @@ test('whoever has left a call is out of its conference, and comes in by no other
   await vi.waitFor(() => expect([one.isLost(), three.isLost()]).toEqual([true, true]));
 });
 
-test('a participant who takes nothing in is let go, whoever speaks to them', async () => {
+test('a participant who takes nothing in is let go, and so is whoever says too much at once', async () => {
   const a = await service.connect('知夏');
-  const b = await service.connect('南栖');
-  const room = await call(a, [b.uid]);
-  const one = await meet(a, room);
-  const { address, key } = JSON.parse(atob((await step(b, room, 'prejoin')).body.token));
+  const [b, c, d] = [await service.login('小满'), await service.login('江晚'), await service.login('阿鹿')];
+  const room = await call(a, [b.uid, c.uid, d.uid], true);
+  const speakers = [await meet(a, room), await meet(b, room), await meet(c, room)];
+  const [one, two, three] = speakers as [Meeting, Meeting, Meeting];
+  const { address, key } = JSON.parse(atob((await step(d, room, 'prejoin')).body.token));
   const deaf = new WebSocket(address);
   const closed = new Promise((resolve) => deaf.on('close', resolve));
   deaf.on('open', () => deaf.send(JSON.stringify({ key })));
+  await vi.waitFor(async () => {
+    expect((await one.find('participant')).participant.user).toBe(d.uid);
+  });
   const { participant } = await one.find('participant');
-  for (let count = 0; count <= 200; count += 1) {
-    one.signalling.send({ t: 'text', to: participant.id, text: '' });
-  }
+  const say = ({ signalling }: Meeting, to: string, times: number) => {
+    for (let count = 0; count < times; count += 1) signalling.send({ t: 'text', to, text: '' });
+  };
+  for (const speaker of speakers) say(speaker, participant.id, 70);
   expect(await closed).toBe(CLOSED_UNKNOWN);
-  one.signalling.close();
+
+  say(two, one.self, 300);
+  await vi.waitFor(() => expect(two.isLost()).toBe(true));
+  expect([one.isLost(), three.isLost()]).toEqual([false, false]);
+  for (const { signalling } of speakers) signalling.close();
 });
 
 test('nobody throws another out of a call by what they send', async () => {
