@@ -339,6 +339,38 @@ test('four people of a group talk until only one is left', async ({ corvale }) =
   await expect(results(a)).toHaveText([/^通话时长 0\d:\d\d$/]);
 });
 
+test('a group call neither rings at whoever has blocked the caller, nor keeps who is removed, nor writes for who may not', async ({
+  corvale,
+}) => {
+  const { uid } = await corvale.token('阿鹿');
+  await corvale.request('江晚', 'POST', `user/blacklist/${(await corvale.token('小满')).uid}`);
+  await corvale.request('知夏', 'PUT', 'groups/g_700503/setting', { forbidden: 1 });
+  const [a, b, c] = [await corvale.open('小满'), await corvale.open('江晚'), await corvale.open('阿鹿')];
+  await openChat(a, '周末团建筹备');
+  const call = async (names: string[]) => {
+    await press(a, '语音通话');
+    const selection = a.getByRole('dialog', { name: '选择通话成员' });
+    for (const name of names) await selection.getByRole('button', { name }).click();
+    await press(a, '开始通话');
+  };
+  await call(['江晚', '阿鹿']);
+  await press(c, '接听');
+  await expect(view(c)).toContainText('通话中');
+  await expect(view(a).getByRole('listitem').filter({ hasText: '江晚' })).toContainText('等待加入');
+  await expect(view(b)).toBeHidden();
+  await corvale.request('知夏', 'DELETE', 'groups/g_700503/members', { members: [uid] });
+  await expect(view(c)).toBeHidden();
+  corvale.control!.advanceClock(70_000);
+  await expect(view(a)).toBeHidden();
+
+  await call(['江晚']);
+  await expect(view(a)).toContainText('通话中');
+  corvale.control!.advanceClock(70_000);
+  await expect(a.getByText('无人接听')).toBeVisible();
+  await expect(view(a)).toBeHidden();
+  await expect(results(a)).toHaveCount(0);
+});
+
 /** Answers a call without a page, talks nonsense to the caller, and asks for far more than any page does. */
 async function pester(peer: Peer): Promise<void> {
   const { room_id } = (await peer.command(RoomCommand.invoke)).payload.param as RTCRoomRecord;

@@ -180,6 +180,62 @@ test('only friends and members are called, and only who was called gets in', asy
   expect((await step(b, room, 'cancel')).status).toBe(403);
 });
 
+test('whoever has blocked the caller is not rung through a group, and seems not to answer', async () => {
+  const a = await service.connect('小满');
+  const b = await service.connect('江晚');
+  const c = await service.connect('阿鹿');
+  await b.ask('POST', `user/blacklist/${a.uid}`);
+  const room = await call(a, [b.uid, c.uid], true);
+  await c.command(RoomCommand.invoke);
+  await step(c, room, 'refuse');
+  service.control.advanceClock(70_000);
+  await a.message(({ payload }) => payload.type === 9989);
+  expect(results(a)).toEqual(['无人接听']);
+  expect(b.commands(RoomCommand.invoke)).toEqual([]);
+});
+
+test('a call by who may not write in the group leaves no line: its end tells them how it went', async () => {
+  const a = await service.connect('小满');
+  const b = await service.connect('江晚');
+  const owner = await service.login('知夏');
+  await owner.ask('PUT', `groups/${GROUP}/setting`, { forbidden: 1 });
+  await step(b, await call(a, [b.uid], true), 'refuse');
+  expect((await a.command(RoomCommand.ended)).payload.param).toMatchObject({ result_text: '已拒绝' });
+  await owner.ask('PUT', `groups/${GROUP}/setting`, { forbidden: 0 });
+  await step(b, await call(a, [b.uid], true), 'refuse');
+  await b.message(({ payload }) => payload.type === 9989);
+  expect(results(b)).toHaveLength(1);
+});
+
+test('whoever is removed from a group leaves its call, also while it still rings', async () => {
+  const owner = await service.login('知夏');
+  const [a, b, c, d] = await Promise.all(
+    (['小满', '江晚', '阿鹿', '白榆'] as const).map((name) => service.connect(name)),
+  );
+  const [one, two, three, four] = [a!, b!, c!, d!];
+  const room = await call(one, [two.uid, three.uid, four.uid], true);
+  for (const peer of [one, two, three]) await step(peer, room, 'joined');
+  const meeting = await meet(two, room);
+  await owner.ask('DELETE', `groups/${GROUP}/members`, { members: [two.uid, four.uid] });
+  expect((await two.command(RoomCommand.hangup)).payload.param).toMatchObject({ participant: two.uid });
+  expect((await four.command(RoomCommand.refuse)).payload.param).toMatchObject({ participant: four.uid });
+  await vi.waitFor(() => expect(meeting.isLost()).toBe(true));
+  expect((await step(two, room, 'prejoin')).status).toBe(400);
+  expect(three.commands(RoomCommand.ended)).toEqual([]);
+  await owner.ask('DELETE', `groups/${GROUP}/disband`);
+  await three.command(RoomCommand.ended);
+});
+
+test('nobody begins more than thirty calls in ten minutes', async () => {
+  const a = await service.login('知夏');
+  const b = await service.login('南栖');
+  for (let count = 0; count < 30; count += 1) await call(a, [b.uid]);
+  const again = { channel_id: b.uid, channel_type: 1, uids: [b.uid], call_type: 0 };
+  expect((await a.ask('POST', 'rtc/rooms', again)).status).toBe(400);
+  service.control.advanceClock(600_000);
+  await call(a, [b.uid]);
+});
+
 test('a group call goes on without those who refuse, and ends when only one is left', async () => {
   const a = await service.connect('知夏');
   const b = await service.connect('小满');
