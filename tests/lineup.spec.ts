@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { SeedName } from '../service/seed/people.ts';
 import { uidOf } from '../service/seed/people.ts';
 import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
@@ -490,6 +490,22 @@ async function stageOf(corvale: Corvale) {
   return { send, leave, timeAfter };
 }
 
+/** The texts of those that it lies over. */
+const coveredBy = async (covers: Locator, others: Locator) =>
+  covers.evaluate(
+    (element, others) => {
+      const { left, right, top, bottom } = element.getBoundingClientRect();
+      const covered = (others as Element[]).filter((other) => {
+        const box = other.getBoundingClientRect();
+        return (
+          other !== element && box.left < right && box.right > left && box.top < bottom && box.bottom > top
+        );
+      });
+      return covered.map((other) => other.textContent);
+    },
+    await others.elementHandles(),
+  );
+
 test('what happens in the lineup is shown for a moment', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const { send, leave, timeAfter } = await stageOf(corvale);
@@ -497,6 +513,7 @@ test('what happens in the lineup is shown for a moment', async ({ corvale }) => 
   await expect(async () => {
     leave(3000);
     await expect(notice).toBeVisible({ timeout: 3000 });
+    expect(await coveredBy(notice, lineup(page).getByRole('button'))).toEqual([]);
   }).toPass();
   await expect(notice).toBeHidden();
 
@@ -511,6 +528,22 @@ test('what happens in the lineup is shown for a moment', async ({ corvale }) => 
     await expect(sweep.locator('canvas')).toBeVisible({ timeout: 4000 });
   }).toPass();
   await expect(sweep).toBeHidden();
+});
+
+test.describe('with decorations', () => {
+  test.use({
+    serviceOptions: { controlled: true, samples: ['hall', 'decorations'], startAt: at('20:35:00') },
+  });
+
+  test('what somebody wears in the lineup covers nothing of their place', async ({ corvale }) => {
+    const page = await openHall(corvale, '知夏', '星野点歌厅');
+    const place = places(page).filter({ hasText: '江晚' });
+    for (const width of [1440, 960]) {
+      await page.setViewportSize({ width, height: 900 });
+      await expect(place.locator('.zr-hall-lineup-art')).toBeVisible();
+      expect(await coveredBy(place.locator('.zr-hall-lineup-art'), place.locator('> *'))).toEqual([]);
+    }
+  });
 });
 
 test('of what happens at once four things are shown in turn, and none behind one’s back', async ({
