@@ -89,6 +89,19 @@ test('whoever is taken out of the group sees its lineup no longer', async ({ cor
   await expect(page.getByText('将 你 移出了群聊').last()).toBeVisible();
 });
 
+test('the messages have the whole width until the hall can be read', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const { control } = corvale;
+  control!.next(`${EVENING}/overview`, { fail: 503 });
+  const again = control!.next(`${EVENING}/overview`, 'hold');
+  await page.getByText('晚风电台').first().click();
+  const room = page.locator('.zr-hall-chat-header');
+  await again.matched;
+  await expect(room).toHaveCount(0);
+  again.release();
+  await expect(lineup(page)).toBeVisible();
+});
+
 test('a place is taken and given up without a pointer', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const button = (name: string) => lineup(page).getByRole('button', { name, exact: true });
