@@ -1,4 +1,5 @@
 import { toast } from '../../base/Components/Look/toast';
+import { PATIENCE_MS } from '../../base/Components/Toolbars/sendMedia';
 import type { ConversationContext } from '../../base/Service/ConversationContext';
 import { type Contacts, isFriend } from '../../base/Service/DataSource/Contacts';
 import { LatestRead } from '../../base/Service/LatestRead';
@@ -7,9 +8,6 @@ import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
 import { cardName } from './friends';
 import { cardOf } from './shareCard';
-
-/** A message that can't leave yet waits in the chat; the dialog doesn't wait with it for longer than this. */
-const PATIENCE_MS = 5000;
 
 /** Picks one friend, whose card goes into the open conversation. */
 export class CardSendVM extends ProviderListener {

@@ -2,16 +2,16 @@ import { type Message, MessageStatus } from '../../../im/Message';
 import type { MediaMessageContent } from '../../../im/MessageContent';
 import type { ConversationContext } from '../../Service/ConversationContext';
 
-/**
- * Sends a content with a file and waits for the file only: the message itself waits in the chat for as long as
- * the line is down, which would keep a dialog open. Rejects when the file did not arrive.
- */
+/** What can't leave yet waits in the chat; no dialog waits with it for longer than this. */
+export const PATIENCE_MS = 5000;
+
+/** Sends a content with a file and waits a while for the file. Rejects when it did not arrive. */
 export async function sendMedia(
   context: ConversationContext,
   content: MediaMessageContent,
 ): Promise<Message> {
   const message = context.startSending(content);
-  await message.uploaded;
+  await Promise.race([message.uploaded, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
   if (message.status === MessageStatus.Fail) await message.acknowledged;
   return message;
 }
