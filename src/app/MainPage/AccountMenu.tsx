@@ -4,6 +4,7 @@ import { Layer } from '../../base/Components/Layer/Layer';
 import { Icon } from '../../base/Components/Look/Icon';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { useRedraw } from '../../base/Utils/useRedraw';
+import { logOut } from '../logOut';
 import { besideSider } from './besideSider';
 import type { MainVM } from './MainVM';
 
@@ -80,12 +81,7 @@ export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: Account
           >
             设置
           </button>
-          <button
-            type="button"
-            role="menuitem"
-            className="is-danger"
-            onClick={choose(() => ZRApp.shared.logout())}
-          >
+          <button type="button" role="menuitem" className="is-danger" onClick={choose(() => logOut())}>
             退出登录
           </button>
         </Layer>

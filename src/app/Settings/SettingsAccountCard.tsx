@@ -3,6 +3,7 @@ import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
+import { logOut } from '../logOut';
 
 export interface SettingsAccountCardProps {
   onClose: () => void;
@@ -25,7 +26,7 @@ export function SettingsAccountCard({ onClose, onOpenProfile }: SettingsAccountC
           <small>苍屿号：{shortNo || uid}</small>
         </span>
       </button>
-      <Button danger onClick={() => ZRApp.shared.logout()}>
+      <Button danger onClick={() => logOut()}>
         退出登录
       </Button>
     </div>
