@@ -270,6 +270,9 @@ test.describe('sending', () => {
     await openChat(page, friend);
     await say(page, '听得到吗');
     await expect(message(page, '听得到吗')).toContainText('你们还不是好友');
+    await page.reload();
+    await openChat(page, friend);
+    await expect(message(page, '听得到吗')).toContainText('你们还不是好友');
     await corvale.request(friend, 'DELETE', `user/blacklist/${me}`);
     await page.getByRole('button', { name: '发送失败，重新发送' }).click();
     await page.getByRole('button', { name: '是', exact: true }).click();

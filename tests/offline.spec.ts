@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
-import { box, chat, message, say } from './chat.ts';
+import { box, chat, message, messages, openChat, say } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -52,6 +52,75 @@ test('what was written without a network outlives the page', async ({ corvale })
   expect(
     await page.evaluate(() => Object.keys(localStorage).filter((key) => /unsent|unsaved/.test(key))),
   ).toEqual([]);
+});
+
+test('what waits for the line leaves with it, and what had to wait too long says so until it is sent again', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('知夏');
+  await page.clock.install();
+  const connect = await withLine(corvale, page);
+  const pass = async (minutes: number) => {
+    corvale.control!.advanceClock(minutes * 60_000);
+    await page.clock.fastForward(minutes * 60_000);
+  };
+  const retry = page.getByRole('button', { name: '发送失败，重新发送' });
+  const writeAndLeave = async (text: string) => {
+    await openChat(page, '白榆');
+    await expect(message(page, '在吗')).toBeVisible();
+    connect(false);
+    await say(page, text);
+    await openChat(page, '南栖');
+  };
+  await writeAndLeave('马上到');
+  await pass(3);
+  connect(true);
+  await pass(1);
+  await openChat(page, '白榆');
+  await expect(message(page, '马上到').locator('.icon-message-succeeded')).toBeVisible();
+
+  await writeAndLeave('还等我吗');
+  await pass(3);
+  await pass(8);
+  await expect(chat(page, '白榆')).toContainText('[发送失败]还等我吗');
+  corvale.control!.sendMessage(friend, me, 1, '先走了');
+  connect(true);
+  await pass(60);
+  await page.reload();
+  await openChat(page, '白榆');
+  // Where it was written, not below the answer that it never had.
+  await expect(messages(page).filter({ hasText: /还等我吗|先走了/ })).toContainText([/还等我吗/, /先走了/]);
+  await retry.click();
+  await page.getByRole('button', { name: '是', exact: true }).click();
+  await expect(messages(page).last()).toContainText('还等我吗');
+  await expect(messages(page).last().locator('.icon-message-succeeded')).toBeVisible();
+  await expect(retry).toHaveCount(0);
+});
+
+test('a voice message that waits for the line holds up no dialog, and nobody loses it unasked', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('知夏');
+  const connect = await withLine(corvale, page);
+  const logOut = async () => {
+    await page.getByRole('button', { name: '打开账号菜单' }).click();
+    await page.getByRole('menuitem', { name: '退出登录' }).click();
+  };
+  await openChat(page, '白榆');
+  await page.getByRole('button', { name: '发送语音' }).click();
+  const recorder = page.getByRole('dialog', { name: '发送语音' });
+  await recorder.getByRole('button', { name: '开始录音' }).click();
+  await expect(recorder.getByRole('timer')).toHaveText('00:01');
+  await recorder.getByRole('button', { name: '停止录音' }).click();
+  connect(false);
+  await recorder.getByRole('button', { name: '发送' }).click();
+  await expect(recorder).toBeHidden();
+  await logOut();
+  await page.getByRole('dialog', { name: '退出登录？' }).getByRole('button', { name: '取消' }).click();
+  connect(true);
+  await expect(messages(page).last().locator('.icon-message-succeeded')).toBeVisible({ timeout: 60_000 });
+  await logOut();
+  await expect(page.getByRole('tab', { name: '密码登录' })).toBeVisible();
 });
 
 test('a tab that merely has the chat open leaves the draft of another alone', async ({ corvale }) => {

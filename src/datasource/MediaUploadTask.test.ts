@@ -76,7 +76,7 @@ it('waits for the connection when nobody answers, and gives up only while there 
   sendFile.mockRejectedValueOnce({ msg: '未知错误' });
   const { task, content } = taskFor({ file });
   const done = task.start();
-  await vi.advanceTimersByTimeAsync(3_600_000);
+  await vi.advanceTimersByTimeAsync(590_000);
   expect(askAddress).toHaveBeenCalledTimes(1);
   status.mockReturnValue(ConnectStatus.Connected);
   await vi.advanceTimersByTimeAsync(10_000);
@@ -91,6 +91,14 @@ it('waits for the connection when nobody answers, and gives up only while there 
   expect(gone.told).toEqual([]);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(gone.told).toEqual([TaskStatus.fail]);
+
+  // Nobody expects it any more when the line has been away for so long.
+  status.mockReturnValue(ConnectStatus.Disconnect);
+  const late = taskFor({ file });
+  late.task.start();
+  await vi.advanceTimersByTimeAsync(610_000);
+  expect(late.told).toEqual([TaskStatus.fail]);
+  status.mockReturnValue(ConnectStatus.Connected);
 
   // A large file on a weak line has few tries, but not a single one.
   const breaks = () => new Promise((_, reject) => setTimeout(() => reject({ msg: '未知错误' }), 150_000));

@@ -5,6 +5,7 @@ import { logFailure, type RequestFailure } from '../base/Utils/Failure';
 import { im } from '../im';
 import { ConnectStatus, MessageTask, TaskStatus } from '../im/api';
 import type { MediaMessageContent } from '../im/MessageContent';
+import { LEAVES_WITHIN_MS } from '../im/Outbox';
 import { AGAIN_AFTER_MS } from './untilHeard';
 
 /** With a connection: then it is something else that keeps the file back. */
@@ -16,7 +17,7 @@ const GATEWAY_ERRORS = [502, 503, 504];
 
 /**
  * Brings a media message's file to the service and writes its path into the content. Without an answer it is tried
- * again, once there is a connection.
+ * again, once there is a connection; like a text it doesn't wait for that forever.
  */
 export class MediaUploadTask extends MessageTask {
   private readonly name = randomName();
@@ -47,6 +48,7 @@ export class MediaUploadTask extends MessageTask {
 
   /** Waits for the connection, too. Resolves with whether another try makes sense. */
   private async untilNextTry(file: Blob): Promise<boolean> {
+    const began = Date.now();
     do {
       // The browser gives up on one that was changed or deleted since it was chosen, as if the line were broken.
       if (!(await isReadable(file))) {
@@ -54,7 +56,7 @@ export class MediaUploadTask extends MessageTask {
         return false;
       }
       await new Promise((resolve) => setTimeout(resolve, AGAIN_AFTER_MS));
-      if (this.isCancelled()) return false;
+      if (this.isCancelled() || Date.now() - began > LEAVES_WITHIN_MS) return false;
     } while (im.connectManager.status !== ConnectStatus.Connected);
     return true;
   }

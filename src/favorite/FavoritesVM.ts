@@ -2,9 +2,10 @@ import { toast } from '../base/Components/Look/toast';
 import { LatestRead } from '../base/Service/LatestRead';
 import { fileAddress } from '../base/Service/openFile';
 import { ProviderListener } from '../base/Service/Provider';
+import { sendToChats } from '../base/Service/sendToChats';
 import { ZRApp } from '../base/Service/ZRApp';
 import { copyText } from '../base/Utils/copyText';
-import { logFailure } from '../base/Utils/Failure';
+import { failureMessage, logFailure } from '../base/Utils/Failure';
 import { saveBlob, saveFile } from '../base/Utils/saveFile';
 import type { Channel } from '../im/Channel';
 import { loadAllFavorites, loadFavorites } from './loader';
@@ -19,7 +20,7 @@ import {
   shownFavorites,
 } from './records';
 import { favoriteSearchState } from './searchState';
-import { favoriteToMessageContent, markFavoriteUsed, sendFavoriteContent } from './sending';
+import { favoriteToMessageContent, markFavoriteUsed } from './sending';
 
 /** The favourites of the chosen category, and what is done with them. */
 export class FavoritesVM extends ProviderListener {
@@ -161,12 +162,11 @@ export class FavoritesVM extends ProviderListener {
       toast.error('当前客户端未加载此收藏类型');
       return;
     }
-    for (const channel of channels) {
-      // A content of its own for each chat, since its record keeps what becomes of it.
-      for (const record of records) sendFavoriteContent(favoriteToMessageContent(record)!, channel);
-    }
+    sendToChats(() => records.map((record) => favoriteToMessageContent(record)!), channels).then(
+      () => toast.success('收藏已转发'),
+      (failure) => toast.error(failureMessage(failure, '转发失败，请重试')),
+    );
     records.forEach(markFavoriteUsed);
-    toast.success('收藏已转发');
     this.leaveMultiSelect();
   }
 

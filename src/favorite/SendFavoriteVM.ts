@@ -88,10 +88,12 @@ export class SendFavoriteVM extends ProviderListener {
       toast.error('当前客户端未加载此收藏类型，暂时无法发送');
       return;
     }
-    // The row in the chat tells what becomes of it: offline it waits there.
-    this.context.startSending(content);
+    // The row in the chat tells what else may become of it: offline it waits there.
+    this.context.startSending(content).acknowledged?.then(
+      () => toast.success('收藏已发送'),
+      () => {},
+    );
     markFavoriteUsed(selected);
-    toast.success('收藏已发送');
     this.close();
   }
 }

@@ -1,9 +1,7 @@
-import { sendSetting } from '../base/Service/sendSetting';
 import { ZRApp } from '../base/Service/ZRApp';
 import { logFailure } from '../base/Utils/Failure';
 import type { JSONRecord } from '../base/Utils/jsonValues';
 import { im } from '../im';
-import type { Channel } from '../im/Channel';
 import { UnknownContent } from '../im/contents/UnknownContent';
 import type { MessageContent } from '../im/MessageContent';
 import { type FavoriteRecord, favoriteText, isFavoriteSendable } from './records';
@@ -22,11 +20,6 @@ function contentOf(record: FavoriteRecord): JSONRecord {
   const url = payload.url || payload.content;
   if (type !== 2) return { ...payload, url };
   return { url, width: payload.width || 240, height: payload.height || 180 };
-}
-
-/** The message then waits in its chat until it can leave. */
-export function sendFavoriteContent(content: MessageContent, channel: Channel): void {
-  im.chatManager.send(content, channel, sendSetting(channel));
 }
 
 /** Puts it among those used lately, here at once and on the service. */

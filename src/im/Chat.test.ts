@@ -117,6 +117,24 @@ describe('sending', () => {
     expect(message).toMatchObject({ status: MessageStatus.Normal, messageSeq: 4 });
   });
 
+  it.each([
+    [9, MessageStatus.Wait, ['a']],
+    [10, MessageStatus.Fail, []],
+  ])('without a line waits for it, after %d minutes with status %s', async (minutes, status, sent) => {
+    client.provider.connectAddrCallback = () => {};
+    service.socket.onclose?.();
+    const message = client.chatManager.send(new MessageText('a'), ann);
+    await vi.advanceTimersByTimeAsync(minutes * 60_000);
+    expect(message.status).toBe(status);
+    client.provider.connectAddrCallback = (callback) => callback('ws://service');
+    service.networkBack();
+    service.socket.admit();
+    expect(service.socket.sent.map(({ payload }) => payload.content)).toEqual(sent);
+    // The time for an answer begins with the line.
+    await vi.advanceTimersByTimeAsync(119_000);
+    expect(message.status).toBe(status);
+  });
+
   it('repeats a refused message as it was written, under its own number', async () => {
     const message = client.chatManager.send(new MessageText('damn'), ann);
     const [first] = service.socket.sent;
@@ -170,6 +188,14 @@ describe('sending', () => {
     const later = nextClientSeq();
     expect(later).toBeGreaterThan(second);
     expect(Number.isSafeInteger(later)).toBe(true);
+  });
+
+  it('is dated by the service’s clock', async () => {
+    const time = Date.now() - 3_600_000;
+    service.socket.onclose?.();
+    await vi.advanceTimersByTimeAsync(1_000);
+    service.socket.admit({ time });
+    expect(client.chatManager.send(new MessageText('a'), ann).timestamp).toBe(Math.floor(time / 1000));
   });
 });
 

@@ -6,7 +6,7 @@ import { Listeners } from './Listeners';
 import { Message, type MessageExtra, MessageHeader, MessageStatus, Setting } from './Message';
 import type { MessageContent } from './MessageContent';
 import { newClientMsgNo, nextClientSeq } from './numbers';
-import { Outbox } from './Outbox';
+import { type Line, Outbox } from './Outbox';
 import { sendRefused } from './refusals';
 import { needsUpload, upload } from './upload';
 import { looseEnd } from './warn';
@@ -38,9 +38,9 @@ export class Chat implements ChatManager {
     private readonly provider: IMProvider,
     private readonly contents: ContentRegistry,
     private readonly conversations: Conversations,
-    sendText: (text: string) => void,
+    private readonly line: Line,
   ) {
-    this.outbox = new Outbox(sendText, ({ clientMsgNo }, reason) => {
+    this.outbox = new Outbox(line, ({ clientMsgNo }, reason) => {
       const sent = this.open.get(clientMsgNo);
       if (sent) this.refuse(sent, reason);
     });
@@ -57,9 +57,13 @@ export class Chat implements ChatManager {
 
   resend(message: Message): void {
     if (message.status !== MessageStatus.Fail) return;
+    this.date(message);
+    this.goOn(message);
+  }
+
+  goOn(message: Message): void {
     message.status = MessageStatus.Wait;
     message.clientSeq = nextClientSeq();
-    message.timestamp = now();
     this.putOut(message, message.content.contentObj as Payload);
   }
 
@@ -166,6 +170,7 @@ export class Chat implements ChatManager {
       this.refuse(sent, Reason.unknown);
       return;
     }
+    message.readyAt = Date.now();
     // Only now does the content know where its file is.
     const payload = this.contents.encode(message.content);
     message.content.contentObj = payload;
@@ -194,10 +199,15 @@ export class Chat implements ChatManager {
     message.clientMsgNo = newClientMsgNo();
     message.fromUID = this.config.uid;
     message.channel = channel;
-    message.timestamp = now();
     message.content = content;
     message.status = MessageStatus.Wait;
+    this.date(message);
     return message;
+  }
+
+  private date(message: Message): void {
+    message.timestamp = Math.floor(this.line.now() / 1000);
+    message.readyAt = Date.now();
   }
 
   private read(wire: WireMessage): Message {
@@ -217,5 +227,3 @@ export class Chat implements ChatManager {
     return message;
   }
 }
-
-const now = () => Math.floor(Date.now() / 1000);

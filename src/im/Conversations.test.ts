@@ -5,6 +5,7 @@ import { MessageText } from './contents/MessageText';
 import { ackOf, FakeService, wire } from './fake/FakeService';
 import type { IMClient } from './IMClient';
 import { Message } from './Message';
+import { Reason } from './wire';
 
 const ann = new Channel('ann', 1);
 const bob = new Channel('bob', 1);
@@ -112,6 +113,17 @@ describe('own messages', () => {
     expect(find().lastMessage).not.toBe(message);
     service.socket.tell(ackOf(service.socket.sent[0]!, 8));
     expect(find()).toMatchObject({ lastMessage: message, newestSeq: 8, timestamp: 5_000 });
+  });
+
+  it('that failed stay the last ones until somebody writes a later one', async () => {
+    const message = client.chatManager.send(new MessageText('mine'), ann);
+    service.socket.tell(ackOf(service.socket.sent[0]!, 0, { message_seq: 0, reason: Reason.notAllowSend }));
+    // What was missed comes late.
+    event(7);
+    await syncWith(listed(ann, 8, 0));
+    expect(find()).toMatchObject({ lastMessage: message, newestSeq: 8 });
+    event(9, { timestamp: message.timestamp });
+    expect(find().lastMessage?.messageSeq).toBe(9);
   });
 });
 

@@ -4,7 +4,7 @@ import { Conversation, ConversationAction, type ConversationExtra, type Reminder
 import { ConversationExtras } from './ConversationExtras';
 import { Listeners } from './Listeners';
 import { type Message, MessageStatus } from './Message';
-import { type Before, isUnsent, mergeConversation } from './mergeConversation';
+import { type Before, failedAfter, isUnsent, mergeConversation } from './mergeConversation';
 import { looseEnd } from './warn';
 
 /** Around a sync of the list: what must have happened before it, and what follows from it. */
@@ -98,8 +98,11 @@ export class Conversations implements ConversationManager {
     }
     const conversation = known ?? this.list(channel);
     const before = [...this.watches].map((watch) => this.before(watch, conversation));
-    conversation.lastMessage = message;
-    conversation.timestamp = message.timestamp;
+    if (messageSeq === 0) message.writtenAfter = Math.max(message.writtenAfter, conversation.newestSeq);
+    if (!failedAfter(conversation.lastMessage, message)) {
+      conversation.lastMessage = message;
+      conversation.timestamp = message.timestamp;
+    }
     conversation.newestSeq = Math.max(conversation.newestSeq, messageSeq);
     if (this.countsAsUnread(message, conversation)) {
       conversation.unread += 1;
@@ -112,10 +115,6 @@ export class Conversations implements ConversationManager {
   /** An own message has been accepted or refused. */
   settled(message: Message): void {
     const conversation = this.findConversation(message.channel);
-    if (message.status === MessageStatus.Fail) {
-      const record = conversation ?? this.removed.get(message.channel.getChannelKey());
-      message.refusedAfter = record?.newestSeq ?? 0;
-    }
     if (!conversation || this.silentTypes.has(message.contentType)) return;
     const { lastMessage, newestSeq } = conversation;
     if (message.status === MessageStatus.Normal && message.messageSeq > newestSeq) {
@@ -123,6 +122,8 @@ export class Conversations implements ConversationManager {
       if (!lastMessage || lastMessage.messageSeq > 0) conversation.lastMessage = message;
       conversation.newestSeq = message.messageSeq;
     }
+    // What others had written before it may have come since.
+    if (lastMessage && failedAfter(message, lastMessage)) conversation.lastMessage = message;
     if (conversation.lastMessage !== message) return;
     conversation.timestamp = message.timestamp;
     this.listeners.tell(conversation, ConversationAction.update);

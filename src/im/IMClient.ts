@@ -1,4 +1,4 @@
-import type { IMClientAPI, IMConfig, IMProvider } from './api';
+import { ConnectStatus, type IMClientAPI, type IMConfig, type IMProvider } from './api';
 import { Channels } from './Channels';
 import { Chat } from './Chat';
 import { Connection } from './Connection';
@@ -38,9 +38,11 @@ export class IMClient implements IMClientAPI {
         },
       },
     );
-    this.chatManager = new Chat(this.config, this.provider, this.contents, this.conversationManager, (text) =>
-      this.connectManager.sendText(text),
-    );
+    this.chatManager = new Chat(this.config, this.provider, this.contents, this.conversationManager, {
+      isOpen: () => this.connectManager.status === ConnectStatus.Connected,
+      send: (text) => this.connectManager.sendText(text),
+      now: () => this.connectManager.now(),
+    });
     this.connectManager = new Connection(this.config, this.provider, environment, {
       opened: (gap) => {
         this.chatManager.sendAgain();

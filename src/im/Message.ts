@@ -79,8 +79,10 @@ export class Message {
   timestamp = 0;
   content!: MessageContent;
   status = MessageStatus.Normal;
-  /** Only on a refused one: the newest message of its chat at that time, behind which it stays; 0 when unknown. */
-  refusedAfter = 0;
+  /** Only on an own one: the newest message of its chat when it was written; 0 when unknown. */
+  writtenAfter = 0;
+  /** Only on an own one: since when it could leave, in milliseconds by this computer's clock. */
+  readyAt = 0;
   voicePlaying = false;
   voiceReaded = false;
   reactions: unknown[] = [];

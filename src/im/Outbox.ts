@@ -1,11 +1,23 @@
 import type { Message } from './Message';
 import { MAX_FRAME_BYTES, type Payload, Reason, type SendFrame } from './wire';
 
+/** As long as there is a line. */
 const ANSWER_LIMIT_MS = 120_000;
+/** How long a message that waits for the line still leaves by itself. Later nobody expects it any more. */
+export const LEAVES_WITHIN_MS = 600_000;
+
+export interface Line {
+  isOpen(): boolean;
+  /** Does nothing while it is closed. */
+  send(text: string): void;
+  /** Milliseconds by the service's clock. */
+  now(): number;
+}
 
 interface Waiting {
+  message: Message;
   text: string;
-  limit: ReturnType<typeof setTimeout>;
+  limit?: ReturnType<typeof setTimeout>;
 }
 
 /** Messages on their way out: kept until the service has answered, and sent again after a reconnect. */
@@ -13,7 +25,7 @@ export class Outbox {
   private readonly waiting = new Map<string, Waiting>();
 
   constructor(
-    private readonly sendText: (text: string) => void,
+    private readonly line: Line,
     private readonly giveUp: (message: Message, reason: number) => void,
   ) {}
 
@@ -33,14 +45,17 @@ export class Outbox {
       queueMicrotask(() => this.giveUp(message, Reason.payloadError));
       return;
     }
-    const limit = setTimeout(() => this.drop(message), ANSWER_LIMIT_MS);
-    this.waiting.set(message.clientMsgNo, { text, limit });
-    this.sendText(text);
+    const waiting = { message, text };
+    this.waiting.set(message.clientMsgNo, waiting);
+    this.send(waiting);
   }
 
   /** In the order in which they became ready. The service drops those that it already has. */
   sendAgain(): void {
-    for (const { text } of this.waiting.values()) this.sendText(text);
+    for (const waiting of [...this.waiting.values()]) {
+      if (timeLeft(waiting.message) > 0) this.send(waiting);
+      else this.drop(waiting.message);
+    }
   }
 
   /** Waits no longer for an answer. */
@@ -54,7 +69,25 @@ export class Outbox {
     clearTimeout(this.waiting.get(clientMsgNo)?.limit);
     this.waiting.delete(clientMsgNo);
   }
+
+  private send(waiting: Waiting): void {
+    this.line.send(waiting.text);
+    this.wait(waiting, ANSWER_LIMIT_MS);
+  }
+
+  private wait(waiting: Waiting, ms: number): void {
+    clearTimeout(waiting.limit);
+    waiting.limit = setTimeout(() => {
+      const { message } = waiting;
+      // Each new connection begins the time anew, so an open one has had all of it.
+      if (this.line.isOpen() || timeLeft(message) <= 0) this.drop(message);
+      else this.wait(waiting, timeLeft(message));
+    }, ms);
+  }
 }
+
+/** For a message that waits for the line. */
+export const timeLeft = ({ readyAt }: Message) => readyAt + LEAVES_WITHIN_MS - Date.now();
 
 function isTooLong(text: string): boolean {
   // No character takes more than three bytes for each unit of its length.

@@ -88,6 +88,8 @@ export interface ChatManager {
    * all, it isn't stored twice. The message listeners get the record once more.
    */
   resend(message: Message): void;
+  /** The same for one that an earlier page left behind: it stays as old as it is. */
+  goOn(message: Message): void;
   /** Ends a message that is still on its way, with its upload. One that the service has by now stays sent. */
   cancel(message: Message): void;
   addMessageListener(listener: MessageListener): void;
@@ -138,6 +140,8 @@ export interface ConversationManager {
   /** Asks the service for the whole list; known records are kept and changed in place. */
   sync(): Promise<Conversation[]>;
   removeConversation(channel: Channel): void;
+  /** Enters a message into its conversation, which it lists if need be. Gives the record to go on with. */
+  take(message: Message): Message;
   notifyConversationListeners(conversation: Conversation, action: ConversationAction): void;
   addConversationListener(listener: ConversationListener): void;
   removeConversationListener(listener: ConversationListener): void;

@@ -1,5 +1,5 @@
 import type { Conversation } from './Conversation';
-import type { Message } from './Message';
+import { type Message, MessageStatus } from './Message';
 
 /** What a record held when the list was asked for, and what has arrived in it since. */
 export interface Before {
@@ -29,8 +29,13 @@ export function mergeConversation(
   }
 
   const last = record.lastMessage;
-  if (last && answer.lastMessage && isSame(last, answer.lastMessage)) refresh(last, answer.lastMessage);
-  else if (answerSeq > knownSeq || (last === before.lastMessage && !isUnsent(last))) {
+  const hasArrived = last?.status !== MessageStatus.Fail;
+  if (last && answer.lastMessage && hasArrived && isSame(last, answer.lastMessage)) {
+    refresh(last, answer.lastMessage);
+  } else if (
+    (answerSeq > knownSeq && !failedAfter(last, answer.lastMessage)) ||
+    (last === before.lastMessage && !isUnsent(last))
+  ) {
     record.lastMessage = answer.lastMessage;
     record.timestamp = answer.timestamp;
   }
@@ -41,6 +46,12 @@ export function mergeConversation(
 /** On its way, or refused: the service doesn't know it. */
 export function isUnsent(message: Message | undefined): boolean {
   return message?.messageSeq === 0;
+}
+
+/** What wasn't sent is the last message of its chat until somebody writes a later one. */
+export function failedAfter(failed: Message | undefined, other: Message | undefined): boolean {
+  if (failed?.status !== MessageStatus.Fail || !other || isSame(failed, other)) return false;
+  return failed.timestamp > other.timestamp;
 }
 
 function isSame(one: Message, other: Message): boolean {

@@ -1,3 +1,4 @@
+import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
 import { Message } from '../../im/Message';
@@ -72,7 +73,7 @@ export class TypingManager {
     if (!typing) return undefined;
     const message = new Message();
     message.channel = channel;
-    message.timestamp = Date.now() / 1000;
+    message.timestamp = im.connectManager.now() / 1000;
     message.fromUID = typing.fromUID;
     message.content = new TypingContent(typing.fromUID, typing.fromName);
     message.clientMsgNo = typing.fromUID;

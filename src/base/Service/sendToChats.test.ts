@@ -18,7 +18,7 @@ test('each chat gets its message as its settings say, and success is told once a
   const asksWhoRead = Object.assign(new ChannelInfo(), { channel: chats[1], orgData: { receipt: 1 } });
   im.channelManager.setChannleInfoForCache(asksWhoRead);
   const done = vi.fn();
-  const sent = sendToChats(() => new MessageText('你好'), chats).then(done);
+  const sent = sendToChats(() => [new MessageText('你好')], chats).then(done);
   expect(send.mock.calls.map(([, , setting]) => setting?.receiptEnabled)).toEqual([false, true]);
   answers[0]();
   await Promise.resolve();
@@ -26,7 +26,7 @@ test('each chat gets its message as its settings say, and success is told once a
   answers[1]();
   await sent;
 
-  const refused = sendToChats(() => new MessageText('你好'), chats);
+  const refused = sendToChats(() => [new MessageText('你好')], chats);
   answers[2](new SendRefused(11, '你已被禁言或全员禁言'));
   answers[3]();
   await expect(refused).rejects.toMatchObject({ msg: '你已被禁言或全员禁言' });

@@ -18,7 +18,7 @@ export function askToShareCard(contact: Contacts): void {
 async function shareCard(contact: Contacts, channels: Channel[]): Promise<void> {
   if (!channels.length) return;
   try {
-    await sendToChats(() => cardOf(contact), channels);
+    await sendToChats(() => [cardOf(contact)], channels);
     toast.success('分享成功！');
   } catch (failure) {
     toast.error(failureMessage(failure, '分享失败，请重试'));

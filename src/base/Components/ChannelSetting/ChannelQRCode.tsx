@@ -94,7 +94,7 @@ async function forwardImage(image: HTMLCanvasElement, name: string, channels: Ch
   try {
     const file = await canvasToPNG(image, name);
     const preview = image.toDataURL('image/png');
-    await sendToChats(() => new ImageContent(file, preview, image.width, image.width), channels);
+    await sendToChats(() => [new ImageContent(file, preview, image.width, image.width)], channels);
     toast.success('已转发群二维码');
   } catch (failure) {
     toast.error(failureMessage(failure, '转发失败，请重试'));

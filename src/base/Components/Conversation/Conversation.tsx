@@ -18,6 +18,7 @@ import { ConversationClass, ElementID, PositionViewClass } from '../../Messages/
 import type { ConversationContext, MessageInputContext } from '../../Service/ConversationContext';
 import type { UserInfoVariant } from '../../Service/GlobalModalHost';
 import { Provider } from '../../Service/Provider';
+import { forwardToChats } from '../../Service/sendToChats';
 import { ZRApp } from '../../Service/ZRApp';
 import { afterPaint } from '../../Utils/afterPaint';
 import { failureMessage } from '../../Utils/Failure';
@@ -275,7 +276,7 @@ export class Conversation
   fowardMessageUI(message: Message): void {
     ZRApp.shared.baseContext?.showConversationSelect((channels) => {
       if (message.remoteExtra.revoke) return toast.error(REVOKED);
-      for (const channel of channels) this.vm.sendMessage(forwardContent(message.shownContent), channel);
+      forwardToChats(() => [forwardContent(message.shownContent)], channels);
     });
   }
 
@@ -404,9 +405,8 @@ export class Conversation
 
   private readonly forward = () => {
     this.pickForChosen((channels) => {
-      for (const { message } of this.vm.getCheckedMessages()) {
-        for (const channel of channels) this.vm.sendMessage(forwardContent(message.shownContent), channel);
-      }
+      const chosen = this.vm.getCheckedMessages();
+      forwardToChats(() => chosen.map(({ message }) => forwardContent(message.shownContent)), channels);
     });
   };
 

@@ -10,7 +10,6 @@ import { Reply } from '../../../im/MessageContent';
 import { Reason, type WireMessage } from '../../../im/wire';
 import { EndpointID } from '../../Service/Const';
 import type { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
-import type { MessageWrap } from '../../Service/Model';
 import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { TypingManager } from '../../Service/TypingManager';
 import { ZRApp } from '../../Service/ZRApp';
@@ -249,26 +248,6 @@ describe('pages', () => {
     im.provider.channelInfoCallback = undefined;
   });
 
-  it('stay when the user turns up among the members of a very large group', async () => {
-    const group = new Channel('g2', 2);
-    const member = (uid: string) => Object.assign(new Subscriber(), { uid, name: uid });
-    const info = Object.assign(new ChannelInfo(), { channel: group, orgData: { group_type: 1 } });
-    im.channelManager.setChannleInfoForCache(info);
-    const subscribers = vi.fn(async () => [member('ann')]);
-    ZRApp.dataSource.channelDataSource = { subscribers } as never;
-    im.provider.syncSubscribersCallback = async () => [member('me')];
-    // At the second opening the user's own record is there from the start.
-    for (const opening of [1, 2]) {
-      open(group);
-      await asked[opening]!.answer([1, 2]);
-      expect(subscribers).toHaveBeenCalledTimes(opening);
-      await im.channelManager.syncSubscribes(group);
-      await settle();
-      expect(asked).toHaveLength(opening + 1);
-    }
-    im.provider.syncSubscribersCallback = undefined;
-  });
-
   it('are asked for again once the connection is back', async () => {
     const listen = vi.spyOn(im.connectManager, 'addConnectStatusListener');
     open();
@@ -336,23 +315,23 @@ describe('own messages', () => {
     expect(seqs()).toEqual([1, 2]);
   });
 
-  it('that were refused come back with the chat for ten minutes, with their reason', async () => {
+  it('that were refused stay where they were written, with their reason', async () => {
     await asked[0]!.answer([1]);
     const message = say('a');
-    acknowledge(message, 0, Reason.notAllowSend);
-    const refused = (row: MessageWrap | undefined) => row?.reasonCode;
-    expect(refused(vm.messages.at(-1))).toBe(Reason.notAllowSend);
     // The talk goes on below it.
-    arrive(2);
+    arrive(2, { timestamp: Math.floor(Date.now() / 1000) });
+    acknowledge(message, 0, Reason.notAllowSend);
     expect(seqs()).toEqual([1, 0, 2]);
-    await vi.advanceTimersByTimeAsync(598_000);
+    await vi.advanceTimersByTimeAsync(3_600_000);
+    const later = { timestamp: Date.now() / 1000 };
+    const afterwards = (from: number, to: number) => range(from, to).map((seq) => stored(seq, later));
     open();
-    await asked.at(-1)!.answer([1]);
-    expect(refused(vm.messages.at(-1))).toBe(Reason.notAllowSend);
-    await vi.advanceTimersByTimeAsync(3000);
-    open();
-    await asked.at(-1)!.answer([1]);
-    expect(seqs()).toEqual([1]);
+    await asked.at(-1)!.answer(afterwards(33, 62));
+    expect(seqs()).toEqual(range(33, 62));
+    vm.pulldownMessages();
+    await asked.at(-1)!.answer([1, 2, ...afterwards(3, 32)]);
+    expect(seqs()).toEqual([1, 2, 0, ...range(3, 62)]);
+    expect(vm.findMessageWithClientMsgNo(message.clientMsgNo)?.reasonCode).toBe(Reason.notAllowSend);
   });
 
   it('end the reading of old pages', async () => {

@@ -13,6 +13,7 @@ import { MessageWrap } from '../../Service/Model';
 import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { ProviderListener } from '../../Service/Provider';
 import { sendSetting } from '../../Service/sendSetting';
+import { forwardToChats } from '../../Service/sendToChats';
 import { TypingManager } from '../../Service/TypingManager';
 import { ZRApp } from '../../Service/ZRApp';
 import { afterPaint } from '../../Utils/afterPaint';
@@ -89,8 +90,8 @@ export class ConversationVM extends ProviderListener {
   /** What came after this message came while nobody looked at the page; 0 for nothing. */
   private watchedUpTo = 0;
   private reminders?: Reminder[];
-  /** Of the group, as far as its members are known: of a very large one only some are. */
-  private membership: 'unknown' | 'in' | 'out' = 'unknown';
+  /** The group goes on without the user. */
+  private wasOut = false;
   private readonly extras: ExtrasSync;
   /** From the arrival of a page until its rows are in the document. */
   private isDrawing = false;
@@ -273,16 +274,13 @@ export class ConversationVM extends ProviderListener {
 
   /** The row appears at once. The record tells how the sending ends. */
   sendMessage(content: MessageContent, channel: Channel): Message {
-    const message = im.chatManager.send(content, channel, sendSetting(channel));
-    ConversationVM.sendQueue.add(message);
-    return message;
+    return im.chatManager.send(content, channel, sendSetting(channel));
   }
 
   /** The row moves to the end; the service still takes the message as the same one. */
   resendMessage(message: Message): void {
     this.deleteMessagesFromLocal([message]);
     im.chatManager.resend(message);
-    ConversationVM.sendQueue.add(message);
   }
 
   /** Sends what is chosen as one bundle. */
@@ -292,9 +290,7 @@ export class ConversationVM extends ProviderListener {
     const users = chosen.map(({ fromUID, from, send }) => {
       return { uid: fromUID, name: from?.title || (send ? ZRApp.loginInfo.name : '') };
     });
-    for (const channel of channels) {
-      this.sendMessage(new MergeforwardContent(this.channel.channelType, users, messages), channel);
-    }
+    forwardToChats(() => [new MergeforwardContent(this.channel.channelType, users, messages)], channels);
   }
 
   revokeMessage(message: Message): Promise<unknown> {
@@ -320,7 +316,7 @@ export class ConversationVM extends ProviderListener {
   deleteMessagesFromLocal(messages: Message[]): void {
     if (messages.length === 0) return;
     const gone = new Set(messages.map(({ clientMsgNo }) => clientMsgNo));
-    ConversationVM.sendQueue.remove(this.channel, gone);
+    ConversationVM.sendQueue.remove(gone);
     this.pages.remove(gone);
     const last = this.pages.rows.at(-1)?.message;
     for (const message of messages) ZRApp.shared.notifyMessageDeleteListener(message, last);
@@ -370,6 +366,10 @@ export class ConversationVM extends ProviderListener {
 
   private appendMessage(row: MessageWrap): void {
     const isJustWritten = row.status === MessageStatus.Wait;
+    // The list of chats may know less of this one.
+    if (isJustWritten && !this.pullupHasMore) {
+      row.message.writtenAfter = Math.max(row.message.writtenAfter, this.lastLoadedSeq());
+    }
     const follows = isJustWritten || this.isNearEnd;
     const isUnwatched = document.hidden && this.isNearEnd && !row.send;
     if (isUnwatched && this.read.unreadCount === 0) this.watchedUpTo = this.lastLoadedSeq();
@@ -419,10 +419,7 @@ export class ConversationVM extends ProviderListener {
       this.read.refreshNewMsgCount();
       // A page that was asked for just before lacks the message.
       if (row ? this.pages.settle(row) : this.pages.add(new MessageWrap(message))) this.refreshMessages();
-    } else if (!this.pullupHasMore) {
-      // The list of chats may know less of this one.
-      message.refusedAfter = Math.max(message.refusedAfter, this.lastLoadedSeq());
-    }
+    } else if (row && this.pages.settle(row)) this.refreshMessages();
     if (row) this.list?.redraw(row);
   };
 
@@ -472,9 +469,8 @@ export class ConversationVM extends ProviderListener {
   private followMembership(): void {
     const { all } = this.members;
     const isIn = all.some(({ uid }) => uid === ZRApp.loginInfo.uid);
-    const isBack = isIn && (this.membership === 'out' || !!this.failure);
-    if (isIn) this.membership = 'in';
-    else if (this.membership === 'in' && all.length > 0) this.membership = 'out';
+    const isBack = isIn && (this.wasOut || !!this.failure);
+    this.wasOut = !isIn && all.length > 0;
     if (!isBack) return;
     // The list of chats missed it, too.
     im.conversationManager.sync();

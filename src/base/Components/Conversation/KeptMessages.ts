@@ -2,6 +2,7 @@ import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
 import { Message, MessageStatus, Setting } from '../../../im/Message';
 import type { Payload } from '../../../im/wire';
+import { MessageReasonCode } from '../../Service/Const';
 import { ZRApp } from '../../Service/ZRApp';
 import { KeptRecords } from '../../Utils/KeptRecords';
 
@@ -10,26 +11,50 @@ interface Kept {
   id: string;
   type: number;
   setting: number;
-  /** Seconds. */
+  /** Seconds by the service's clock. */
   at: number;
+  /** Since when it could leave, in milliseconds by this computer's clock: the page that reads it may have no other. */
+  ready?: number;
+  /** The sequence that it was written after. */
+  after?: number;
   /** Of the client: sorts them. */
   seq?: number;
+  /** Why the service has refused it. */
+  reason?: number;
+  /** Its chat was taken off the list. */
+  closed?: boolean;
   payload: Payload;
 }
 
-const MOST_SECONDS = 7 * 86_400;
+/** A message that hasn't reached the service. */
+export interface Unsent {
+  message: Message;
+  reasonCode: number;
+  isClosed: boolean;
+}
 
-/** Messages that the service may not have yet, on this device and by account: pages go without asking. */
+/** Messages that the service may not have, on this device and by account: pages go without asking. */
 export class KeptMessages {
   private readonly kept = new KeptRecords<Kept>(
     () => `${ZRApp.loginInfo.uid}-unsent-messages`,
     ({ no }) => no,
   );
 
-  add({ clientMsgNo: no, channel, setting, timestamp: at, clientSeq: seq, content }: Message): void {
-    const { channelID: id, channelType: type } = channel;
-    const payload = content.contentObj as Payload;
-    this.kept.keep({ no, id, type, setting: setting.toByte(), at, seq, payload });
+  add({ message, reasonCode, isClosed }: Unsent): void {
+    const { clientMsgNo, channel, setting, timestamp, readyAt, writtenAfter, clientSeq, content } = message;
+    this.kept.keep({
+      no: clientMsgNo,
+      id: channel.channelID,
+      type: channel.channelType,
+      setting: setting.toByte(),
+      at: timestamp,
+      ready: readyAt,
+      after: writtenAfter,
+      seq: clientSeq,
+      reason: reasonCode,
+      closed: isClosed,
+      payload: content.contentObj as Payload,
+    });
   }
 
   remove(clientMsgNo: string): void {
@@ -37,21 +62,23 @@ export class KeptMessages {
   }
 
   /** As records that have failed, which can be sent again under their own numbers. */
-  messages(): Message[] {
-    const oldest = Date.now() / 1000 - MOST_SECONDS;
-    const kept = this.kept.all().filter(({ at }) => at > oldest);
+  all(): Unsent[] {
+    const kept = this.kept.all();
     kept.sort((one, other) => (one.seq ?? 0) - (other.seq ?? 0));
-    return kept.map(({ no, id, type, setting, at, payload }) => {
+    return kept.map(({ no, id, type, setting, at, ready, after, seq, reason, closed, payload }) => {
       const message = new Message();
       message.header.reddot = true;
       message.setting = Setting.fromByte(setting);
       message.clientMsgNo = no;
+      message.clientSeq = seq ?? 0;
       message.fromUID = ZRApp.loginInfo.uid;
       message.channel = new Channel(id, type);
       message.timestamp = at;
+      message.readyAt = ready ?? at * 1000;
+      message.writtenAfter = after ?? 0;
       message.content = im.decodeContent(payload);
       message.status = MessageStatus.Fail;
-      return message;
+      return { message, reasonCode: reason ?? MessageReasonCode.reasonUnknown, isClosed: !!closed };
     });
   }
 }

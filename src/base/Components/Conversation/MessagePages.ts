@@ -5,7 +5,7 @@ import { SyncMessageOptions } from '../../Service/DataSource/DataProvider';
 import { MessageWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
 import { hasNewer, type PageRequest, pageAround, pageFor } from './firstPage';
-import { addRow, mergeRows, orderOf } from './rowOrder';
+import { addRow, isFailed, mergeRows } from './rowOrder';
 import type { SendQueue } from './SendQueue';
 
 interface Sources {
@@ -17,8 +17,8 @@ interface Sources {
 }
 
 /**
- * The loaded messages of a chat: one stretch without gaps, which grows at both ends. What hasn't reached the
- * service belongs to it only while it holds the newest message.
+ * The loaded messages of a chat: one stretch without gaps, which grows at both ends. What is on its way belongs to it
+ * only while it holds the newest message, what wasn't sent while it holds the messages around.
  */
 export class MessagePages {
   rows: MessageWrap[] = [];
@@ -96,17 +96,13 @@ export class MessagePages {
     return true;
   }
 
-  /** An own message has got its sequence. True when its row has moved. */
+  /** An own message has got its sequence, or has failed. True when its row has moved. */
   settle(row: MessageWrap): boolean {
-    if (this.isLoading) this.arrived.push(row);
+    if (this.isLoading && row.messageSeq > 0) this.arrived.push(row);
     this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
-    row.order = orderOf(row);
-    const index = this.rows.indexOf(row);
-    const [before, after] = [this.rows[index - 1], this.rows[index + 1]];
-    if ((before?.order ?? 0) < row.order && (after?.order ?? Number.POSITIVE_INFINITY) > row.order)
-      return false;
-    this.rows = mergeRows(this.rows);
-    return true;
+    const before = this.rows;
+    this.rows = mergeRows(before);
+    return this.rows.some((one, index) => one !== before[index]);
   }
 
   /** These messages were deleted. */
@@ -135,12 +131,13 @@ export class MessagePages {
     if (!first) return;
     this.loadedFrom = first.messageSeq;
     this.hasOlder = first.messageSeq > 1;
+    this.rows = this.within(this.rows);
   }
 
   /** What comes from now on belongs to a newer page, and so does what is on its way out. */
   leaveEnd(): void {
     this.hasNewer = true;
-    this.rows = this.rows.filter(({ status }) => status !== MessageStatus.Wait);
+    this.rows = this.within(this.rows.filter(({ status }) => status !== MessageStatus.Wait));
   }
 
   /** All messages up to now were cleared; an answer on its way still holds them. */
@@ -163,19 +160,28 @@ export class MessagePages {
 
   private take(page: Message[], known: MessageWrap[]): void {
     const held = new Set(page.map(({ clientMsgNo }) => clientMsgNo));
-    this.sources.sendQueue.remove(this.channel, held);
+    this.sources.sendQueue.remove(held);
     const rows = page
       .filter(({ isDeleted, clientMsgNo }) => !isDeleted && !this.deleted.has(clientMsgNo))
       .map((message) => new MessageWrap(message));
     for (const row of rows) this.sources.prepare(row);
     this.loadedTo = Math.max(this.loadedTo, page.at(-1)?.messageSeq ?? 0);
+    const unsent = this.sources.sendQueue.rows(this.channel);
     if (this.hasNewer) {
-      this.rows = mergeRows(known, rows);
+      this.rows = this.within(mergeRows(known, rows, unsent.filter(isFailed)));
       return;
     }
     const arrived = this.arrived.filter(({ clientMsgNo }) => !held.has(clientMsgNo));
-    this.rows = mergeRows(known, rows, arrived, this.sources.sendQueue.rows(this.channel));
+    this.rows = this.within(mergeRows(known, rows, arrived, unsent));
     this.loadedTo = Math.max(this.loadedTo, this.knownThen, ...arrived.map(({ messageSeq }) => messageSeq));
+  }
+
+  /** What failed beyond the loaded messages has its place among others. */
+  private within(rows: MessageWrap[]): MessageWrap[] {
+    const isNumbered = ({ messageSeq }: MessageWrap) => messageSeq > 0;
+    const first = this.hasOlder ? rows.findIndex(isNumbered) : 0;
+    const last = this.hasNewer ? rows.findLastIndex(isNumbered) : rows.length - 1;
+    return first < 0 ? rows : rows.slice(first, last + 1);
   }
 
   /** Nothing when a later request has made this one void. */

@@ -1,105 +1,107 @@
 import { im } from '../../../im';
 import type { Channel } from '../../../im/Channel';
+import { type Conversation, ConversationAction } from '../../../im/Conversation';
 import { type Message, MessageStatus, type SendAck } from '../../../im/Message';
-import { MessageReasonCode } from '../../Service/Const';
+import { timeLeft } from '../../../im/Outbox';
+import { needsUpload } from '../../../im/upload';
+import { EndpointID, MessageReasonCode } from '../../Service/Const';
 import { MessageWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
-import { KeptMessages } from './KeptMessages';
-
-/** Also how old a message may be that an earlier page left behind, and that still goes out by itself. */
-const KEEP_FAILED_SECONDS = 600;
-
-interface Entry {
-  message: Message;
-  reasonCode: number;
-  /** Seconds: since when it is here. */
-  since: number;
-}
-
-const now = () => Math.floor(Date.now() / 1000);
+import { KeptMessages, type Unsent } from './KeptMessages';
 
 /**
- * What was sent and hasn't reached the service: its pages lack these messages. They are kept on the device too, until
- * the service has answered.
+ * What was sent, from wherever, and hasn't reached the service: the pages of its chats lack it. It stays, on the device
+ * too, until the service has it or its writer deletes it.
  */
 export class SendQueue {
-  private readonly channels = new Map<string, Entry[]>();
-
+  private readonly unsent = new Map<string, Unsent>();
   private readonly kept = new KeptMessages();
   private readonly uploading = new Set<Message>();
 
   constructor() {
+    im.chatManager.addMessageListener((message) => this.take(message));
     im.chatManager.addMessageStatusListener((ack) => this.answered(ack));
   }
 
-  /** Sends what an earlier page had to leave behind; what has become too old for that shows as failed. */
+  /** Sends what an earlier page had to leave behind; what was refused, or is too old for that, shows as failed. */
   start(): void {
-    im.chatManager.addMessageListener((message) => this.keep(message));
     window.addEventListener('beforeunload', (event) => {
       if (this.uploading.size > 0 && ZRApp.shared.isLogined()) event.preventDefault();
     });
-    for (const message of this.kept.messages()) {
-      const { timestamp } = message;
-      this.add(message);
-      if (timestamp > now() - KEEP_FAILED_SECONDS) im.chatManager.resend(message);
-      // Its age counts from when it was written, however often the page is loaded.
-      message.timestamp = timestamp;
+    ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, (channel: Channel) =>
+      this.clear(channel),
+    );
+    im.conversationManager.addConversationListener((conversation, action) => {
+      if (action === ConversationAction.remove) this.close(conversation);
+    });
+    for (const unsent of this.kept.all()) {
+      const { message, reasonCode, isClosed } = unsent;
+      this.unsent.set(message.clientMsgNo, unsent);
+      if (reasonCode === MessageReasonCode.reasonUnknown && timeLeft(message) > 0) {
+        im.chatManager.goOn(message);
+      } else if (!isClosed) im.conversationManager.take(message);
     }
   }
 
-  add(message: Message): void {
-    const entry = { message, reasonCode: MessageReasonCode.reasonUnknown, since: now() };
-    this.entries(message.channel).push(entry);
-  }
-
-  /** Rows of all that is on its way, and of what has failed not long ago. */
+  /** Rows of all that is on its way, and of what has failed. */
   rows(channel: Channel): MessageWrap[] {
-    const oldest = now() - KEEP_FAILED_SECONDS;
-    const kept = this.entries(channel).filter(
-      ({ message, since }) => message.status !== MessageStatus.Fail || since > oldest,
-    );
-    this.channels.set(channel.getChannelKey(), kept);
-    return kept.map(({ message, reasonCode }) => {
+    return this.of(channel).map(({ message, reasonCode }) => {
       const row = new MessageWrap(message);
       row.reasonCode = reasonCode;
       return row;
     });
   }
 
-  remove(channel: Channel, clientMsgNos: Set<string>): void {
-    const kept = this.entries(channel).filter(({ message }) => !clientMsgNos.has(message.clientMsgNo));
-    this.channels.set(channel.getChannelKey(), kept);
-    for (const clientMsgNo of clientMsgNos) this.kept.remove(clientMsgNo);
+  remove(clientMsgNos: Iterable<string>): void {
+    for (const clientMsgNo of clientMsgNos) {
+      if (this.unsent.delete(clientMsgNo)) this.kept.remove(clientMsgNo);
+    }
   }
 
   clear(channel: Channel): void {
-    this.remove(channel, new Set(this.entries(channel).map(({ message }) => message.clientMsgNo)));
+    this.remove(this.of(channel).map(({ message }) => message.clientMsgNo));
   }
 
-  /** A file comes first: without it there is nothing that could be sent later. */
-  private async keep(message: Message): Promise<void> {
-    if (message.fromUID !== im.config.uid || message.status !== MessageStatus.Wait) return;
+  private async take(message: Message): Promise<void> {
+    const { clientMsgNo, fromUID, status } = message;
+    if (fromUID !== im.config.uid) return;
+    if (status !== MessageStatus.Wait) {
+      // Another window has sent it after all.
+      this.remove([clientMsgNo]);
+      return;
+    }
+    const unsent = { message, reasonCode: MessageReasonCode.reasonUnknown, isClosed: false };
+    this.unsent.set(clientMsgNo, unsent);
     this.uploading.add(message);
     await message.uploaded;
     this.uploading.delete(message);
-    if (message.status === MessageStatus.Wait) this.kept.add(message);
+    this.keep(unsent);
   }
 
   private answered({ message, reasonCode }: SendAck): void {
-    if (reasonCode === MessageReasonCode.reasonSuccess) {
-      this.remove(message.channel, new Set([message.clientMsgNo]));
-      return;
+    const unsent = this.unsent.get(message.clientMsgNo);
+    if (reasonCode === MessageReasonCode.reasonSuccess) this.remove([message.clientMsgNo]);
+    else if (unsent) {
+      unsent.reasonCode = reasonCode;
+      this.keep(unsent);
     }
-    // Without an answer the service may still not have it.
-    if (reasonCode !== MessageReasonCode.reasonUnknown) this.kept.remove(message.clientMsgNo);
-    const entry = this.entries(message.channel).find((one) => one.message === message);
-    if (entry) entry.reasonCode = reasonCode;
   }
 
-  private entries(channel: Channel): Entry[] {
-    const key = channel.getChannelKey();
-    const entries = this.channels.get(key) ?? [];
-    this.channels.set(key, entries);
-    return entries;
+  /** Without its file there is nothing that could be sent later. */
+  private keep(unsent: Unsent): void {
+    const { message } = unsent;
+    if (this.unsent.get(message.clientMsgNo) === unsent && !needsUpload(message)) this.kept.add(unsent);
+  }
+
+  /** Whoever takes a chat off the list doesn't want it back with the next page. */
+  private close({ channel }: Conversation): void {
+    for (const unsent of this.of(channel)) {
+      unsent.isClosed = true;
+      this.keep(unsent);
+    }
+  }
+
+  private of(channel: Channel): Unsent[] {
+    return [...this.unsent.values()].filter(({ message }) => message.channel.isEqual(channel));
   }
 }

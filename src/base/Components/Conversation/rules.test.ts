@@ -65,23 +65,26 @@ describe('the first page', () => {
   });
 });
 
-test('what is on its way stands last, what was refused keeps its place', () => {
-  const refused = { status: MessageStatus.Fail, refusedAfter: 2 };
+test('what is on its way stands last, what failed where it was written', () => {
+  const refused = { status: MessageStatus.Fail, writtenAfter: 2 };
   const failed = row(0, { ...refused, clientMsgNo: 'failed', clientSeq: 1_800_000_000_000_000 });
   const waiting = row(0, { clientMsgNo: 'waiting', clientSeq: 1_800_000_000_000_001 });
   const stored = row(4_000_000_000);
   // The service has the second copy of one that was still on its way.
   const arrived = row(7, { clientMsgNo: 'arrived' });
   const onItsWay = row(0, { clientMsgNo: 'arrived', clientSeq: 1_800_000_000_000_002 });
-  const rows = mergeRows([waiting, failed, onItsWay], [stored, arrived, row(2)], [row(2)]);
+  // Somebody else had written it before, but the line was down.
+  const missed = row(3, { timestamp: 0 });
+  const rows = mergeRows([waiting, failed, onItsWay], [stored, arrived, row(2), missed], [row(2)]);
   expect(rows.map(({ clientMsgNo }) => clientMsgNo)).toEqual([
     'no-2',
+    'no-3',
     'failed',
     'arrived',
     'no-4000000000',
     'waiting',
   ]);
-  expect(rows[2]).toBe(arrived);
+  expect(rows[3]).toBe(arrived);
 });
 
 it.each([

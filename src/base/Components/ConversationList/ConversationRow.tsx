@@ -99,6 +99,7 @@ function Preview({ row }: { row: RowView }) {
           {text}
         </span>
       ))}
+      {row.hasFailed && <span className={Class.reminder}>[发送失败]</span>}
       {row.digest}
     </span>
   );

@@ -1,4 +1,5 @@
 import { im } from '../../../im';
+import { MessageStatus } from '../../../im/Message';
 import { ChannelTypePerson } from '../../../im/wire';
 import type { ConversationWrap } from '../../Service/Model';
 import { TypingManager } from '../../Service/TypingManager';
@@ -22,6 +23,8 @@ export interface RowView {
   /** Who is writing; empty in a chat with one person. */
   typing?: string;
   hasDraft: boolean;
+  /** The message that is shown wasn't sent. */
+  hasFailed: boolean;
   reminders: string[];
   digest: string;
   unread: number;
@@ -41,6 +44,7 @@ export function rowView(conversation: ConversationWrap): RowView {
     time: lastMessage ? getTimeStringAutoShort2(timestamp * 1000, true) : '',
     typing: typing && (channel.channelType === ChannelTypePerson ? '' : typing.fromName),
     hasDraft: !!remoteExtra?.draft,
+    hasFailed: !remoteExtra?.draft && lastMessage?.status === MessageStatus.Fail,
     reminders: simpleReminders.map(({ text }) => text),
     // One line of it shows.
     digest: conversationDigestText(conversation).slice(0, 300),
