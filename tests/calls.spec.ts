@@ -1,4 +1,9 @@
 import type { Page } from '@playwright/test';
+import { WebSocket } from 'ws';
+import { Peer } from '../service/testing/Peer.ts';
+import { Line } from '../src/rtc/conference/Line.ts';
+import type { ClientFrame, JoinToken, ServerFrame } from '../src/rtc/conference/wire.ts';
+import { RoomCommand, type RTCPrejoinReply, type RTCRoomRecord } from '../src/rtc/wire.ts';
 import { chat, openChat } from './chat.ts';
 import { expect, test } from './fixture.ts';
 
@@ -332,4 +337,90 @@ test('four people of a group talk until only one is left', async ({ corvale }) =
   await press(c, '挂断');
   await expect(view(d)).toBeHidden();
   await expect(results(a)).toHaveText([/^通话时长 0\d:\d\d$/]);
+});
+
+test('a group call neither rings at whoever has blocked the caller, nor keeps who is removed, nor writes for who may not', async ({
+  corvale,
+}) => {
+  const { uid } = await corvale.token('阿鹿');
+  await corvale.request('江晚', 'POST', `user/blacklist/${(await corvale.token('小满')).uid}`);
+  await corvale.request('知夏', 'PUT', 'groups/g_700503/setting', { forbidden: 1 });
+  const [a, b, c] = [await corvale.open('小满'), await corvale.open('江晚'), await corvale.open('阿鹿')];
+  await openChat(a, '周末团建筹备');
+  const call = async (names: string[]) => {
+    await press(a, '语音通话');
+    const selection = a.getByRole('dialog', { name: '选择通话成员' });
+    for (const name of names) await selection.getByRole('button', { name }).click();
+    await press(a, '开始通话');
+  };
+  await call(['江晚', '阿鹿']);
+  await press(c, '接听');
+  await expect(view(c)).toContainText('通话中');
+  await expect(view(a).getByRole('listitem').filter({ hasText: '江晚' })).toContainText('等待加入');
+  await expect(view(b)).toBeHidden();
+  await corvale.request('知夏', 'DELETE', 'groups/g_700503/members', { members: [uid] });
+  await expect(view(c)).toBeHidden();
+  corvale.control!.advanceClock(70_000);
+  await expect(view(a)).toBeHidden();
+
+  await call(['江晚']);
+  await expect(view(a)).toContainText('通话中');
+  corvale.control!.advanceClock(70_000);
+  await expect(a.getByText('无人接听')).toBeVisible();
+  await expect(view(a)).toBeHidden();
+  await expect(results(a)).toHaveCount(0);
+});
+
+/** Answers a call without a page, talks nonsense to the caller, and asks for far more than any page does. */
+async function pester(peer: Peer): Promise<void> {
+  const { room_id } = (await peer.command(RoomCommand.invoke)).payload.param as RTCRoomRecord;
+  const step = async (name: string) =>
+    (await peer.ask<RTCPrejoinReply>('POST', `rtc/rooms/${room_id}/${name}`, {})).body;
+  const { address, key }: JoinToken = JSON.parse(atob((await step('prejoin')).token));
+  const socket = new WebSocket(address);
+  const answered = new Set<string>();
+  let self = '';
+  let stream = '';
+  const line = new Line<ClientFrame, ServerFrame>((frame) => {
+    if (frame.t === 'joined') {
+      self = frame.self;
+      stream = frame.streams[0]?.id ?? '';
+    } else if (frame.t === 'stream') stream ||= frame.stream.id;
+    else if (frame.t === 'peer') answered.add(frame.signal.link);
+  });
+  socket.on('open', () => socket.send(JSON.stringify({ key })));
+  socket.once('message', () => line.attach((text) => socket.send(text), 0));
+  socket.on('message', (data) => line.receive(String(data)));
+  await step('joined');
+  await expect(() => expect(stream).not.toBe('')).toPass();
+  const [to = ''] = stream.split(':');
+  const say = (signal: unknown) => line.send({ t: 'peer', to, signal } as ClientFrame);
+  for (const nonsense of [null, 'stop', { link: {}, stop: true }, { link: '', subscribe: stream }]) {
+    say(nonsense);
+  }
+  for (let count = 1; count <= 600; count += 1) {
+    line.send({ t: 'publish', number: count, source: { audio: 'mic' } });
+    const link = `link ${count}`;
+    say({ link, subscribe: stream, kinds: ['audio'] });
+    while (!answered.has(link)) await new Promise((resolve) => socket.once('message', resolve));
+    line.send({ t: 'unpublish', id: `${self}:${count}` });
+  }
+}
+
+test('whoever asks for connections again and again leaves enough of them for the others', async ({
+  corvale,
+}) => {
+  const { uid, token } = await corvale.token('小满');
+  const b = new Peer(corvale.address, uid, token);
+  await b.connect();
+  const [a, c] = [await corvale.open('知夏'), await corvale.open('江晚')];
+  await openChat(a, '周末团建筹备');
+  await press(a, '语音通话');
+  const selection = a.getByRole('dialog', { name: '选择通话成员' });
+  for (const name of ['小满', '江晚']) await selection.getByRole('button', { name }).click();
+  await press(a, '开始通话');
+  await pester(b);
+  await press(c, '接听');
+  await expect(view(c)).toContainText('通话中', { timeout: 40_000 });
+  expect(await Promise.all([sounds(a), sounds(c)])).toEqual([[true], [true]]);
 });

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { SeedName } from '../service/seed/people.ts';
 import { uidOf } from '../service/seed/people.ts';
 import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
@@ -87,6 +87,19 @@ test('whoever is taken out of the group sees its lineup no longer', async ({ cor
   await corvale.request('阿鹿', 'DELETE', `groups/${EVENING}/members`, { members: [uidOf('糯米')] });
   await expect(lineup(page)).toBeHidden();
   await expect(page.getByText('将 你 移出了群聊').last()).toBeVisible();
+});
+
+test('the messages have the whole width until the hall can be read', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  const { control } = corvale;
+  control!.next(`${EVENING}/overview`, { fail: 503 });
+  const again = control!.next(`${EVENING}/overview`, 'hold');
+  await page.getByText('晚风电台').first().click();
+  const room = page.locator('.zr-hall-chat-header');
+  await again.matched;
+  await expect(room).toHaveCount(0);
+  again.release();
+  await expect(lineup(page)).toBeVisible();
 });
 
 test('a place is taken and given up without a pointer', async ({ corvale }) => {
@@ -490,6 +503,22 @@ async function stageOf(corvale: Corvale) {
   return { send, leave, timeAfter };
 }
 
+/** The texts of those that it lies over. */
+const coveredBy = async (covers: Locator, others: Locator) =>
+  covers.evaluate(
+    (element, others) => {
+      const { left, right, top, bottom } = element.getBoundingClientRect();
+      const covered = (others as Element[]).filter((other) => {
+        const box = other.getBoundingClientRect();
+        return (
+          other !== element && box.left < right && box.right > left && box.top < bottom && box.bottom > top
+        );
+      });
+      return covered.map((other) => other.textContent);
+    },
+    await others.elementHandles(),
+  );
+
 test('what happens in the lineup is shown for a moment', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const { send, leave, timeAfter } = await stageOf(corvale);
@@ -497,6 +526,7 @@ test('what happens in the lineup is shown for a moment', async ({ corvale }) => 
   await expect(async () => {
     leave(3000);
     await expect(notice).toBeVisible({ timeout: 3000 });
+    expect(await coveredBy(notice, lineup(page).getByRole('button'))).toEqual([]);
   }).toPass();
   await expect(notice).toBeHidden();
 
@@ -511,6 +541,22 @@ test('what happens in the lineup is shown for a moment', async ({ corvale }) => 
     await expect(sweep.locator('canvas')).toBeVisible({ timeout: 4000 });
   }).toPass();
   await expect(sweep).toBeHidden();
+});
+
+test.describe('with decorations', () => {
+  test.use({
+    serviceOptions: { controlled: true, samples: ['hall', 'decorations'], startAt: at('20:35:00') },
+  });
+
+  test('what somebody wears in the lineup covers nothing of their place', async ({ corvale }) => {
+    const page = await openHall(corvale, '知夏', '星野点歌厅');
+    const place = places(page).filter({ hasText: '江晚' });
+    for (const width of [1440, 960]) {
+      await page.setViewportSize({ width, height: 900 });
+      await expect(place.locator('.zr-hall-lineup-art')).toBeVisible();
+      expect(await coveredBy(place.locator('.zr-hall-lineup-art'), place.locator('> *'))).toEqual([]);
+    }
+  });
 });
 
 test('of what happens at once four things are shown in turn, and none behind one’s back', async ({

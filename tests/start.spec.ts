@@ -17,6 +17,21 @@ test('a page whose application does not arrive says so and can be loaded again',
   await expect(page.locator('.zr-main-sider')).toBeVisible();
 });
 
+test('a page whose very first script does not arrive says so, and lost styles are fetched again', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('知夏');
+  const script = '**/assets/index-*.js';
+  await page.route(script, (route) => route.abort());
+  await page.reload();
+  await expect(page.getByRole('alert')).toContainText('页面加载失败');
+  await page.unroute(script);
+  await page.route('**/assets/index-*.css', (route) => route.abort(), { times: 2 });
+  await page.getByRole('button', { name: '重试' }).click();
+  await expect(page.locator('.zr-main-sider')).toBeVisible();
+  await expect(page.locator('body')).toHaveCSS('margin', '0px');
+});
+
 test('a page that an update has replaced says so, and trying again loads the new one', async ({
   corvale,
 }) => {

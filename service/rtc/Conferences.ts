@@ -60,6 +60,12 @@ export function conferencesOf(service: Service): Conferences {
 
 const newKey = () => randomBytes(24).toString('base64url');
 
+/** Whoever says so much at once that the other seems to take nothing in would throw them out of the call. */
+function isFlooded({ line }: Guest, by: Guest): boolean {
+  const said = line.waitingFrom(by.uid);
+  return said.length > MOST_WAITING / 2 || Buffer.byteLength(said.join('')) > MOST_UNREAD_BYTES / 2;
+}
+
 /**
  * Who is in which conference. Sound and picture go straight from one participant to the other; here they only
  * learn of each other.
@@ -247,17 +253,21 @@ export class Conferences {
 
   private tellOne(guest: Guest, id: string, frame: ServerFrame): void {
     const other = this.rooms.get(guest.room)?.get(id);
-    if (other) this.tell(other, frame);
+    if (other) this.tell(other, frame, guest);
   }
 
   private tellOthers(guest: Guest, frame: ServerFrame): void {
     for (const other of [...(this.rooms.get(guest.room)?.values() ?? [])]) {
-      if (other !== guest) this.tell(other, frame);
+      if (other !== guest) this.tell(other, frame, guest);
     }
   }
 
-  private tell(guest: Guest, frame: ServerFrame): void {
-    guest.line.send(frame);
+  private tell(guest: Guest, frame: ServerFrame, by: Guest): void {
+    guest.line.send(frame, by.uid);
+    if (isFlooded(guest, by)) {
+      this.remove(by);
+      return;
+    }
     const isDeaf = guest.socket.bufferedAmount > MOST_UNREAD_BYTES;
     // A close of the usual kind would wait behind all that is unread.
     if (isDeaf) guest.socket.terminate();

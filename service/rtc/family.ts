@@ -5,7 +5,7 @@ import type { Service } from '../Service.ts';
 import { uidOf } from '../seed/people.ts';
 import { channelKey } from '../store/channels.ts';
 import { conferencesOf } from './Conferences.ts';
-import { callResult, countUnanswered, countWindows, giveUp, noteAlive } from './rooms.ts';
+import { callResult, countUnanswered, countWindows, dropStrangers, giveUp, noteAlive } from './rooms.ts';
 import { CONFERENCE_PATH, callRoutes } from './routes.ts';
 import { callRows } from './rows.ts';
 
@@ -14,6 +14,7 @@ export const rtc: Family = {
   name: 'rtc',
   routes: [callRoutes],
   samples: addCalls,
+  membersChanged: dropStrangers,
   due: {
     'rtc.absent': giveUp,
     'rtc.left': countWindows,

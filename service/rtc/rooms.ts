@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { MessageContentTypeConst } from '../../src/base/Service/Const.ts';
-import { ChannelTypePerson } from '../../src/im/wire.ts';
+import { ChannelTypePerson, Reason } from '../../src/im/wire.ts';
 import { callTime } from '../../src/rtc/callTime.ts';
 import {
   ANSWERED_ELSEWHERE_CODE,
@@ -8,12 +8,13 @@ import {
   ParticipantStatus,
   type RefuseReason,
   RoomCommand,
+  type RoomNews,
   type RTCCallType,
   type RTCRoomRecord,
 } from '../../src/rtc/wire.ts';
 import { Refusal } from '../http/Refusal.ts';
 import type { Service } from '../Service.ts';
-import { channelID, channelType } from '../store/channels.ts';
+import { channelID, channelType, groupKey } from '../store/channels.ts';
 import { conferencesOf } from './Conferences.ts';
 import { type CallRoom, callRows } from './rows.ts';
 
@@ -89,7 +90,9 @@ export function openRoom(
   schedule.plan(clock.now() + ABSENT_MS, 'rtc.absent', id);
   schedule.plan(clock.now() + UNANSWERED_MS, 'rtc.unanswered', id);
   schedule.plan(clock.now() + MINUTE_MS, 'rtc.alive', id);
-  tell(service, room, RoomCommand.invoke, {}, uids);
+  // Whoever has blocked the caller doesn't hear it ring, and seems not to answer.
+  const rung = uids.filter((uid) => !store.relation(uid, owner)?.black);
+  tell(service, room, RoomCommand.invoke, {}, rung);
   return room;
 }
 
@@ -184,18 +187,40 @@ export function endRoomsLeftOpen(service: Service): void {
   }
 }
 
+/** Whoever doesn't belong to a group any more is out of its calls, too. */
+export function dropStrangers(service: Service, groupNo: string): void {
+  const { store } = service;
+  const { rooms } = callRows(store);
+  const calls = [...rooms.values()].filter(
+    ({ channel, ended_at }) => channel === groupKey(groupNo) && !ended_at,
+  );
+  for (const { id, owner, people } of calls) {
+    for (const { uid, status } of people) {
+      if (store.isMember(groupNo, uid)) continue;
+      if (status === invited && uid !== owner) refuse(service, rooms.get(id)!, uid, 'reject');
+      else hangUp(service, rooms.get(id)!, uid);
+    }
+  }
+}
+
 function end(service: Service, room: CallRoom, outcome: Outcome, at = service.clock.seconds()): void {
   const { store, clock, schedule, chat } = service;
   const ended = callRows(store).rooms.patch(room.id, { ended_at: at });
   for (const kind of ['rtc.absent', 'rtc.unanswered', 'rtc.alive']) schedule.drop(kind, room.id);
   for (const { uid } of room.people) callRows(store).windows.delete(placeOf(room.id, uid));
   schedule.plan(clock.now() + KEPT_MS, 'rtc.forget', room.id);
-  tell(service, ended, RoomCommand.ended, {});
-  conferencesOf(service).close(room.id);
   const rungLong = outcome === 'cancel' && at - room.created_at >= RUNG_LONG_SECONDS;
   const payload = callResult(ended, rungLong ? 'timeout' : outcome);
+  const isSaid = betweenTwo(room) || mayWrite(service, room);
+  tell(service, ended, RoomCommand.ended, isSaid ? {} : { result_text: payload.content });
+  conferencesOf(service).close(room.id);
   const red_dot = payload.is_answered ? 0 : 1;
-  chat.post({ channel: room.channel, from: room.owner, payload, red_dot });
+  if (isSaid) chat.post({ channel: room.channel, from: room.owner, payload, red_dot });
+}
+
+/** Where only managers may write, nobody else leaves a line by calling. */
+function mayWrite({ chat }: Service, { owner, channel }: CallRoom): boolean {
+  return chat.mayWrite(owner, channelID(owner, channel), channelType(channel)) === Reason.success;
 }
 
 export function callResult(
@@ -235,7 +260,7 @@ function tell(
   { events }: Service,
   room: CallRoom,
   cmd: RoomCommand,
-  about: { participant?: string },
+  about: Pick<RoomNews, 'participant' | 'result_text'>,
   uids = room.people.map(({ uid }) => uid),
 ): void {
   events.live({ uids }, { channel: room.channel, cmd, param: { ...facts(room), ...about } });

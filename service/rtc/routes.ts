@@ -13,6 +13,7 @@ import { groupOf } from '../http/access.ts';
 import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import type { Routes } from '../http/server.ts';
+import { Tries } from '../http/Tries.ts';
 import { areFriends } from '../moments/visibility.ts';
 import { channelKey } from '../store/channels.ts';
 import type { Store } from '../store/Store.ts';
@@ -23,12 +24,14 @@ import { callRows } from './rows.ts';
 
 export const CONFERENCE_PATH = '/rtc';
 const MOST_PEOPLE = 6;
+const MOST_CALLS = 30;
 const reasons: RefuseReason[] = ['reject', 'busy', 'timeout'];
 
 type InRoom = { Params: { id: string } };
 
 export const callRoutes: Routes = (api, service) => {
-  const { store } = service;
+  const { store, clock } = service;
+  const begun = new Tries(clock, MOST_CALLS, 10 * 60_000);
   const meetings = new Conferences(service, (id, uid) => {
     const room = callRows(store).rooms.get(id);
     if (room) hangUp(service, room, uid);
@@ -45,6 +48,7 @@ export const callRoutes: Routes = (api, service) => {
     const uids = fields.texts('uids').filter((other) => other !== uid);
     if (!uids.length || uids.length >= MOST_PEOPLE) throw new Refusal('邀请人数超出音视频房间限制');
     const channel = callChannel(store, uid, fields, uids);
+    begun.count(uid);
     return roomView(uid, openRoom(service, uid, channel, uids, fields.flag('call_type')));
   });
 

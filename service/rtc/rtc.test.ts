@@ -53,6 +53,8 @@ async function meet(peer: Peer, room: string) {
   return { signalling, frames, find, self, isLost: () => lost };
 }
 
+type Meeting = Awaited<ReturnType<typeof meet>>;
+
 /** Whether a join token still lets somebody in. */
 function enter(token: string): Promise<'in' | 'refused'> {
   return new Promise((resolve) => {
@@ -178,6 +180,62 @@ test('only friends and members are called, and only who was called gets in', asy
   expect((await step(b, room, 'cancel')).status).toBe(403);
 });
 
+test('whoever has blocked the caller is not rung through a group, and seems not to answer', async () => {
+  const a = await service.connect('小满');
+  const b = await service.connect('江晚');
+  const c = await service.connect('阿鹿');
+  await b.ask('POST', `user/blacklist/${a.uid}`);
+  const room = await call(a, [b.uid, c.uid], true);
+  await c.command(RoomCommand.invoke);
+  await step(c, room, 'refuse');
+  service.control.advanceClock(70_000);
+  await a.message(({ payload }) => payload.type === 9989);
+  expect(results(a)).toEqual(['无人接听']);
+  expect(b.commands(RoomCommand.invoke)).toEqual([]);
+});
+
+test('a call by who may not write in the group leaves no line: its end tells them how it went', async () => {
+  const a = await service.connect('小满');
+  const b = await service.connect('江晚');
+  const owner = await service.login('知夏');
+  await owner.ask('PUT', `groups/${GROUP}/setting`, { forbidden: 1 });
+  await step(b, await call(a, [b.uid], true), 'refuse');
+  expect((await a.command(RoomCommand.ended)).payload.param).toMatchObject({ result_text: '已拒绝' });
+  await owner.ask('PUT', `groups/${GROUP}/setting`, { forbidden: 0 });
+  await step(b, await call(a, [b.uid], true), 'refuse');
+  await b.message(({ payload }) => payload.type === 9989);
+  expect(results(b)).toHaveLength(1);
+});
+
+test('whoever is removed from a group leaves its call, also while it still rings', async () => {
+  const owner = await service.login('知夏');
+  const [a, b, c, d] = await Promise.all(
+    (['小满', '江晚', '阿鹿', '白榆'] as const).map((name) => service.connect(name)),
+  );
+  const [one, two, three, four] = [a!, b!, c!, d!];
+  const room = await call(one, [two.uid, three.uid, four.uid], true);
+  for (const peer of [one, two, three]) await step(peer, room, 'joined');
+  const meeting = await meet(two, room);
+  await owner.ask('DELETE', `groups/${GROUP}/members`, { members: [two.uid, four.uid] });
+  expect((await two.command(RoomCommand.hangup)).payload.param).toMatchObject({ participant: two.uid });
+  expect((await four.command(RoomCommand.refuse)).payload.param).toMatchObject({ participant: four.uid });
+  await vi.waitFor(() => expect(meeting.isLost()).toBe(true));
+  expect((await step(two, room, 'prejoin')).status).toBe(400);
+  expect(three.commands(RoomCommand.ended)).toEqual([]);
+  await owner.ask('DELETE', `groups/${GROUP}/disband`);
+  await three.command(RoomCommand.ended);
+});
+
+test('nobody begins more than thirty calls in ten minutes', async () => {
+  const a = await service.login('知夏');
+  const b = await service.login('南栖');
+  for (let count = 0; count < 30; count += 1) await call(a, [b.uid]);
+  const again = { channel_id: b.uid, channel_type: 1, uids: [b.uid], call_type: 0 };
+  expect((await a.ask('POST', 'rtc/rooms', again)).status).toBe(400);
+  service.control.advanceClock(600_000);
+  await call(a, [b.uid]);
+});
+
 test('a group call goes on without those who refuse, and ends when only one is left', async () => {
   const a = await service.connect('知夏');
   const b = await service.connect('小满');
@@ -284,21 +342,30 @@ test('whoever has left a call is out of its conference, and comes in by no other
   await vi.waitFor(() => expect([one.isLost(), three.isLost()]).toEqual([true, true]));
 });
 
-test('a participant who takes nothing in is let go, whoever speaks to them', async () => {
+test('a participant who takes nothing in is let go, and so is whoever says too much at once', async () => {
   const a = await service.connect('知夏');
-  const b = await service.connect('南栖');
-  const room = await call(a, [b.uid]);
-  const one = await meet(a, room);
-  const { address, key } = JSON.parse(atob((await step(b, room, 'prejoin')).body.token));
+  const [b, c, d] = [await service.login('小满'), await service.login('江晚'), await service.login('阿鹿')];
+  const room = await call(a, [b.uid, c.uid, d.uid], true);
+  const speakers = [await meet(a, room), await meet(b, room), await meet(c, room)];
+  const [one, two, three] = speakers as [Meeting, Meeting, Meeting];
+  const { address, key } = JSON.parse(atob((await step(d, room, 'prejoin')).body.token));
   const deaf = new WebSocket(address);
   const closed = new Promise((resolve) => deaf.on('close', resolve));
   deaf.on('open', () => deaf.send(JSON.stringify({ key })));
+  await vi.waitFor(async () => {
+    expect((await one.find('participant')).participant.user).toBe(d.uid);
+  });
   const { participant } = await one.find('participant');
-  for (let count = 0; count <= 200; count += 1) {
-    one.signalling.send({ t: 'text', to: participant.id, text: '' });
-  }
+  const say = ({ signalling }: Meeting, to: string, times: number) => {
+    for (let count = 0; count < times; count += 1) signalling.send({ t: 'text', to, text: '' });
+  };
+  for (const speaker of speakers) say(speaker, participant.id, 70);
   expect(await closed).toBe(CLOSED_UNKNOWN);
-  one.signalling.close();
+
+  say(two, one.self, 300);
+  await vi.waitFor(() => expect(two.isLost()).toBe(true));
+  expect([one.isLost(), three.isLost()]).toEqual([false, false]);
+  for (const { signalling } of speakers) signalling.close();
 });
 
 test('nobody throws another out of a call by what they send', async () => {

@@ -1,4 +1,4 @@
-import { MessageContentTypeConst } from '../../src/base/Service/Const.ts';
+import { GroupRole, MessageContentTypeConst } from '../../src/base/Service/Const.ts';
 import { favoriteKind } from '../../src/favorite/records.ts';
 import {
   ChannelTypeCustomerService,
@@ -119,9 +119,11 @@ export function addGroup(
     avatar: `seed/${drawing}`,
   });
   const others = [...managers, ...members].map(uidOf);
-  for (const uid of [uidOf(owner), ...others]) {
-    const role = uid === uidOf(owner) ? 1 : managers.map(uidOf).includes(uid) ? 2 : 0;
-    join(store, no, uid, { role, at: now - 90 * DAY, inviter: role === 1 ? '' : uidOf(owner) });
+  const at = now - 90 * DAY;
+  join(store, no, uidOf(owner), { role: GroupRole.owner, at });
+  for (const uid of others) {
+    const role = managers.map(uidOf).includes(uid) ? GroupRole.manager : GroupRole.normal;
+    join(store, no, uid, { role, at, inviter: uidOf(owner) });
   }
   const notes: Payload[] = [
     addedMessage(store, uidOf(owner), others),

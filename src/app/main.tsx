@@ -4,18 +4,12 @@ import '../base/Components/Look/States.css';
 import './start.css';
 import { LoginInfo } from '../base/Service/LoginInfo';
 
-/** In plain elements, since the views are what has not arrived. */
+/** As `firstPaint.js` does when this file is what has not arrived. */
 function showFailure(error: unknown): void {
   console.error('页面加载失败', error);
   const root = document.getElementById('root')!;
-  root.innerHTML = `
-    <div class="zr-start zr-state is-failed" role="alert">
-      <svg class="zr-state-alert" viewBox="0 0 24 24" aria-hidden="true">
-        <path d="M12 20a8 8 0 1 0 0-16 8 8 0 0 0 0 16ZM12 8v4.8M12 15.9h.01" />
-      </svg>
-      <p class="zr-state-message">页面加载失败，请检查网络后重试</p>
-      <button type="button" class="zr-start-retry">重试</button>
-    </div>`;
+  const failed = document.querySelector<HTMLTemplateElement>('#start-failed')!;
+  root.replaceChildren(failed.content.cloneNode(true));
   root.querySelector('button')!.addEventListener('click', () => window.location.reload());
 }
 

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
+import { Contacts } from '../base/Service/DataSource/DataSource';
+import { ZRApp } from '../base/Service/ZRApp';
 import { PAGE_SIZE, sharedMomentsRepository } from './api/MomentsRepository';
 import { normalizeMoment } from './model/records';
 import { TimelineVM } from './TimelineVM';
@@ -28,4 +30,21 @@ test('whatever is deleted, no other moment is passed over', async () => {
   remove('30');
   while (vm.timeline.hasMore) await vm.loadMore();
   expect(vm.items.map(({ momentNo }) => momentNo)).toEqual(all.map(({ momentNo }) => momentNo));
+});
+
+test('with a friendship the moments of the other one go', async () => {
+  const items = ['me', 'friend', 'former'].map((publisher) => ({
+    ...normalizeMoment({}),
+    momentNo: publisher,
+    publisher,
+  }));
+  vi.spyOn(sharedMomentsRepository, 'list').mockResolvedValue({ items, pageIndex: 1, hasMore: false });
+  const vm = new TimelineVM('');
+  vm.didMount();
+  await vi.waitFor(() => expect(vm.items).toHaveLength(3));
+  const contact = (uid: string, follow: number) => Object.assign(new Contacts(), { uid, follow });
+  ZRApp.dataSource.contactsList = [contact('friend', 1), contact('former', 0)];
+  ZRApp.dataSource.notifyContactsChange();
+  expect(vm.items.map(({ publisher }) => publisher)).toEqual(['me', 'friend']);
+  vm.didUnMount();
 });

@@ -11,6 +11,7 @@ import { toMomentsApiError } from './api/MomentsApiError';
 import { PAGE_SIZE, sharedMomentsRepository } from './api/MomentsRepository';
 import { type MomentRecord, mergeMomentsByNo } from './model/records';
 import { renewTimeline, type Timeline } from './model/timeline';
+import { followContacts } from './state/followContacts';
 import { momentsUIStore } from './state/uiStore';
 
 /** The moments of all friends, or of one person, page by page. */
@@ -19,7 +20,7 @@ export class TimelineVM extends ProviderListener {
   readonly reading = new LatestRead(() => this.notifyListener());
   /** What is being read, or failed, is a further page. */
   private readsMore = false;
-  private stop?: () => void;
+  private stops: (() => void)[] = [];
 
   constructor(
     /** Empty for the moments of all. */
@@ -42,13 +43,13 @@ export class TimelineVM extends ProviderListener {
   }
 
   override didMount(): void {
-    this.stop = momentsUIStore.onRefresh(() => this.load(true));
+    this.stops = [momentsUIStore.onRefresh(() => this.load(true)), followContacts(this.followFriends)];
     im.channelManager.addListener(this.followPerson);
     this.load();
   }
 
   override didUnMount(): void {
-    this.stop?.();
+    for (const stop of this.stops) stop();
     im.channelManager.removeListener(this.followPerson);
     this.reading.drop();
   }
@@ -98,10 +99,19 @@ export class TimelineVM extends ProviderListener {
   /** As soon as one of two friends has blocked the other, neither sees the other's moments. */
   private readonly followPerson = ({ channel, orgData }: ChannelInfo): void => {
     if (channel.channelType !== ChannelTypePerson) return;
-    if (orgData.status !== UserRelation.blacklist && !orgData.be_blacklist) return;
-    const left = this.items.filter(({ publisher }) => publisher !== channel.channelID);
-    if (left.length < this.items.length) this.setItems(left);
+    if (orgData.status === UserRelation.blacklist || orgData.be_blacklist) this.removeOf([channel.channelID]);
   };
+
+  /** Former friends stay among the contacts as what they are now. */
+  private readonly followFriends = (): void => {
+    const former = ZRApp.dataSource.contactsList.filter(({ follow }) => follow !== UserRelation.friend);
+    this.removeOf(former.map(({ uid }) => uid));
+  };
+
+  private removeOf(uids: string[]): void {
+    const left = this.items.filter(({ publisher }) => !uids.includes(publisher));
+    if (left.length < this.items.length) this.setItems(left);
+  }
 
   private setItems(items: MomentRecord[]): void {
     this.timeline = { ...this.timeline, items };

@@ -1,4 +1,4 @@
-import { useContext, useEffect } from 'react';
+import { useContext, useEffect, useState } from 'react';
 import { registerPage } from '../base/Components/Layout/registerPage';
 import { Icon } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
@@ -82,11 +82,16 @@ const openBenefitRules = () => ZRApp.routeRight.replaceToRoot(<BenefitRulesPage 
 
 /**
  * The messages come first: a panel over them takes as long to draw as they do. Its room is there from the start, or
- * they would move. Ordinary groups never load it.
+ * they would move; but not once a reading has failed, since nobody knows when there will be a panel. Ordinary groups
+ * never load it.
  */
 function Lineup({ groupNo }: { groupNo: string }) {
   const drawn = useContext(ChatDrawn);
-  const { overview } = useHallRuntimeOverview(groupNo).state;
+  const { overview, error } = useHallRuntimeOverview(groupNo).state;
+  // Stays while it is read again, or the messages would move each time.
+  const [failed, setFailed] = useState(false);
+  if (error && !failed) setFailed(true);
+  if (failed && !overview) return null;
   // The list of chats knows the halls before one is opened.
   const isHall = overview?.hall_enabled ?? !!getHallConversationMetadataLoader().peek(groupNo)?.hall_state;
   if (!isHall) return null;
@@ -171,7 +176,8 @@ export class HallModule implements FeatureModule {
     );
     endpoints.registerChannelHeaderBelowItem(
       'hall.chat.runtime-header',
-      ({ channel }) => isGroup(channel) && <Lineup groupNo={channel.channelID} />,
+      ({ channel }) =>
+        isGroup(channel) && <Lineup key={channel.getChannelKey()} groupNo={channel.channelID} />,
       100,
     );
     endpoints.registerMessageSenderAccessory(

@@ -171,6 +171,11 @@ test('the result of a call ends it only in its own chat', async () => {
 it.each([
   ['refused', () => tell(RoomCommand.ended, 'own', 'friend'), 1],
   ['given up by the caller', () => hangUpInView(), 0],
+  [
+    'refused where no message tells it',
+    () => signalling.handleCommand(RoomCommand.ended, { room_id: `own-${rooms}`, result_text: '已拒绝' }),
+    1,
+  ],
 ])('a call that was %s is told about %i times, wherever its chat is', async (_, end, times) => {
   startP2PCall('friend', 0);
   await settle();

@@ -17,12 +17,12 @@ import { ConferenceCallView } from './views/ConferenceCallView';
 import { ConferenceInviteView } from './views/ConferenceInviteView';
 import { ConferenceMemberSelector } from './views/ConferenceMemberSelector';
 import { showCallModal } from './views/callModal';
-import { RoomCommand, type RTCRoomRecord } from './wire';
+import { RoomCommand, type RoomNews, type RTCRoomRecord } from './wire';
 
 export { showCallError, startP2PCall } from './startCall';
 
 /** What commands about rooms carry. */
-export type RoomParam = Partial<RTCRoomRecord> & { participant?: string };
+export type RoomParam = Partial<RTCRoomRecord> & Pick<RoomNews, 'participant' | 'result_text'>;
 
 const ignore = () => {};
 
@@ -44,6 +44,8 @@ export class RoomSignalling {
       return;
     }
     if (cmd === RoomCommand.ended || cmd === RoomCommand.cancel) this.endedRooms.add(roomID);
+    const { result_text, started_at } = param;
+    if (result_text && calledRooms.delete(roomID) && !started_at) toast.info(result_text);
     if (this.p2p.roomID === roomID) await this.handleP2P(cmd, participant, param);
     if (this.group.getSnapshot().roomID === roomID) await this.handleGroup(cmd, participant, param);
   }

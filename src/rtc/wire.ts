@@ -79,7 +79,11 @@ export const RoomCommand = {
 export type RoomCommand = (typeof RoomCommand)[keyof typeof RoomCommand];
 
 /** Its chat is named as for all commands. */
-export type RoomNews = Omit<RTCRoomRecord, keyof ChatRef> & { participant?: string };
+export interface RoomNews extends Omit<RTCRoomRecord, keyof ChatRef> {
+  participant?: string;
+  /** Of a room that has ended: how the call went, if no message will tell it. */
+  result_text?: string;
+}
 
 declare module '../im/wire' {
   interface Commands extends Record<RoomCommand, RoomNews> {}

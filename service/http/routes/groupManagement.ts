@@ -139,6 +139,7 @@ export const groupManagement: Routes = (api, service) => {
     const uids = [...store.membersOf(no)].map((member) => member.uid);
     store.groups.patch(no, { gone: 1 });
     for (const member of uids) leave(store, no, member);
+    membersChanged(service, no);
     const param = { disbanded: 1 };
     events.command({ uids }, { channel: groupKey(no), from: uid, cmd: 'conversationDeleted', param });
     return {};

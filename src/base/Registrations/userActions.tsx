@@ -11,7 +11,7 @@ import type { RouteContext } from '../Service/Route';
 import type { UserInfoRouteData } from '../Service/RouteData';
 import { syncContacts } from '../Service/syncContacts';
 import { ZRApp } from '../Service/ZRApp';
-import { failureMessage } from '../Utils/Failure';
+import { failureMessage, logFailure } from '../Utils/Failure';
 
 /** The action menu on the cards of other people. */
 export function registerUserActions(): void {
@@ -68,7 +68,9 @@ async function deleteFriend(uid: string, clearMessages: boolean): Promise<void> 
   if (!clearMessages) return;
   await clearChat(channel);
   // There, too, or the empty chat would come back with the next list.
-  await ZRApp.conversationProvider.deleteConversation(channel);
+  await ZRApp.conversationProvider
+    .deleteConversation(channel)
+    .catch((failure) => logFailure('删除会话失败', failure));
   im.conversationManager.removeConversation(channel);
   // Nothing is left of the chat that its page, or the card opened from it, could be about.
   ZRApp.shared.baseContext?.hideUserInfo();

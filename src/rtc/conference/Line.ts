@@ -10,7 +10,7 @@ interface Envelope<Frame> {
 export class Line<Out, In> {
   private sent = 0;
   private arrived = 0;
-  private waiting: { n: number; text: string }[] = [];
+  private waiting: { n: number; text: string; by?: string }[] = [];
   private write?: (text: string) => void;
 
   constructor(private readonly take: (frame: In) => void) {}
@@ -30,11 +30,12 @@ export class Line<Out, In> {
     this.write = undefined;
   }
 
-  send(frame: Out): void {
+  /** `by` is whoever has caused the frame. */
+  send(frame: Out, by?: string): void {
     // Whatever can't be written fails here, before anything waits for it.
     const text = JSON.stringify(frame);
     this.sent += 1;
-    const waiting = { n: this.sent, text };
+    const waiting = { n: this.sent, text, by };
     this.waiting.push(waiting);
     this.post(waiting);
   }
@@ -47,6 +48,11 @@ export class Line<Out, In> {
   /** Frames that haven't been confirmed. */
   get backlog(): number {
     return this.waiting.length;
+  }
+
+  /** Those of them that this person has caused. */
+  waitingFrom(by: string): string[] {
+    return this.waiting.filter((frame) => frame.by === by).map(({ text }) => text);
   }
 
   receive(text: string): void {

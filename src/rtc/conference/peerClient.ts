@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/Utils/jsonValues';
 import { PeerLink } from './PeerLink';
 import type {
   Codecs,
@@ -15,6 +16,11 @@ import { Signalling } from './Signalling';
 import type { ParticipantRecord, PeerSignal, ServerFrame, StreamRecord } from './wire';
 
 const kinds: TrackKind[] = ['audio', 'video'];
+/**
+ * Connections that one person may cost this page in a call; they need a few. A browser gives out some hundred, and
+ * counts closed ones for a while, too.
+ */
+const MOST_LINKS = 50;
 
 interface Published {
   stream: LocalStream;
@@ -82,6 +88,8 @@ export class PeerClient implements ConferenceClient {
   private readonly published = new Map<string, Published>();
   /** Under subscriber and link, so that nobody can touch another's. */
   private readonly outgoing = new Map<string, { link: PeerLink; to: string; id: string }>();
+  /** How many connections each person has cost. */
+  private readonly costs = new Map<string, number>();
   private readonly incoming = new Map<string, Incoming>();
 
   constructor(
@@ -178,8 +186,9 @@ export class PeerClient implements ConferenceClient {
     } else if (frame.t === 'participant') {
       this.events.participantJoined(this.addParticipant(frame.participant));
     } else if (frame.t === 'left') this.participantLeft(frame.id);
-    else if (frame.t === 'stream') this.events.streamAdded(this.addStream(frame.stream));
-    else if (frame.t === 'ended') this.streamEnded(frame.id);
+    else if (frame.t === 'stream') {
+      if (this.mayLink(frame.stream.origin)) this.events.streamAdded(this.addStream(frame.stream));
+    } else if (frame.t === 'ended') this.streamEnded(frame.id);
     else if (frame.t === 'muted') this.streamMuted(frame.id, frame.kind, frame.muted);
     else if (frame.t === 'text') this.events.messageReceived(frame.text, frame.from);
     else if (frame.t === 'peer') this.takeSignal(frame.from, frame.signal);
@@ -219,7 +228,9 @@ export class PeerClient implements ConferenceClient {
     }
   }
 
+  /** Nobody has checked what another page sends. */
   private takeSignal(from: string, signal: PeerSignal): void {
+    if (!isRecord(signal) || typeof signal.link !== 'string') return;
     const { link: name } = signal;
     const outgoing = `${from}|${name}`;
     const own = this.incoming.get(name);
@@ -235,11 +246,14 @@ export class PeerClient implements ConferenceClient {
   /** Somebody wants one of the own streams. */
   private serve(to: string, key: string, signal: Extract<PeerSignal, { subscribe: string }>): void {
     const { link: name, subscribe: id, kinds: wanted } = signal;
+    if (!Array.isArray(wanted)) return;
     const published = this.published.get(id);
-    if (!published) {
+    if (!published || !this.mayLink(to)) {
       this.signal(to, { link: name, stop: true });
       return;
     }
+    // Whoever asks again has no more use for the earlier one.
+    this.closeOutgoing((older, other) => other === key || (older.to === to && older.id === id));
     const link = new PeerLink(this.configuration, {
       signal: (own) => this.signal(to, { link: name, ...own }),
       failed: () => {
@@ -253,6 +267,14 @@ export class PeerClient implements ConferenceClient {
       tracks.filter(({ kind }) => wanted.includes(kind as TrackKind)),
       published.codecs,
     );
+  }
+
+  /** Counts one more connection with whoever this participant is. */
+  private mayLink(participant: string): boolean {
+    const uid = this.participants.get(participant)?.userID ?? '';
+    const cost = (this.costs.get(uid) ?? 0) + 1;
+    this.costs.set(uid, cost);
+    return cost <= MOST_LINKS;
   }
 
   private signal(to: string, signal: PeerSignal): void {

@@ -248,6 +248,26 @@ describe('pages', () => {
     im.provider.channelInfoCallback = undefined;
   });
 
+  it('stay when the user turns up among the members of a very large group', async () => {
+    const group = new Channel('g2', 2);
+    const member = (uid: string) => Object.assign(new Subscriber(), { uid, name: uid });
+    const info = Object.assign(new ChannelInfo(), { channel: group, orgData: { group_type: 1 } });
+    im.channelManager.setChannleInfoForCache(info);
+    const subscribers = vi.fn(async () => [member('ann')]);
+    ZRApp.dataSource.channelDataSource = { subscribers } as never;
+    im.provider.syncSubscribersCallback = async () => [member('me')];
+    // At the second opening the user's own record is there from the start.
+    for (const opening of [1, 2]) {
+      open(group);
+      await asked[opening]!.answer([1, 2]);
+      expect(subscribers).toHaveBeenCalledTimes(opening);
+      await im.channelManager.syncSubscribes(group);
+      await settle();
+      expect(asked).toHaveLength(opening + 1);
+    }
+    im.provider.syncSubscribersCallback = undefined;
+  });
+
   it('are asked for again once the connection is back', async () => {
     const listen = vi.spyOn(im.connectManager, 'addConnectStatusListener');
     open();

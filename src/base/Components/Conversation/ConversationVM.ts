@@ -90,8 +90,8 @@ export class ConversationVM extends ProviderListener {
   /** What came after this message came while nobody looked at the page; 0 for nothing. */
   private watchedUpTo = 0;
   private reminders?: Reminder[];
-  /** The group goes on without the user. */
-  private wasOut = false;
+  /** Of the group, as far as its members are known: of a very large one only some are. */
+  private membership: 'unknown' | 'in' | 'out' = 'unknown';
   private readonly extras: ExtrasSync;
   /** From the arrival of a page until its rows are in the document. */
   private isDrawing = false;
@@ -469,8 +469,9 @@ export class ConversationVM extends ProviderListener {
   private followMembership(): void {
     const { all } = this.members;
     const isIn = all.some(({ uid }) => uid === ZRApp.loginInfo.uid);
-    const isBack = isIn && (this.wasOut || !!this.failure);
-    this.wasOut = !isIn && all.length > 0;
+    const isBack = isIn && (this.membership === 'out' || !!this.failure);
+    if (isIn) this.membership = 'in';
+    else if (this.membership === 'in' && all.length > 0) this.membership = 'out';
     if (!isBack) return;
     // The list of chats missed it, too.
     im.conversationManager.sync();

@@ -47,8 +47,11 @@ export class GroupMembers {
     const { channel } = this;
     const info = channelManager.getChannelInfo(channel) ?? (await channelManager.fetchChannelInfo(channel));
     if (info.orgData.group_type !== SuperGroup) return channelManager.syncSubscribes(channel);
-    const members = await ZRApp.dataSource.channelDataSource.subscribers(channel, SUPER_GROUP_PAGE);
-    channelManager.setSubscribesForCache(channel, members);
+    const page = await ZRApp.dataSource.channelDataSource.subscribers(channel, SUPER_GROUP_PAGE);
+    // Whoever isn't on the first page is a member all the same.
+    const own = channelManager.getSubscribe(channel, ZRApp.loginInfo.uid);
+    const isMissing = own && !page.some(({ uid }) => uid === own.uid);
+    channelManager.setSubscribesForCache(channel, isMissing ? [...page, own] : page);
     channelManager.notifySubscriberChangeListeners(channel);
   }
 

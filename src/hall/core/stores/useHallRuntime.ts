@@ -15,6 +15,8 @@ import { type HallStore, hallAccountKey } from './HallStore';
 import { SharedLive, stopAll, whileVisible } from './live';
 
 const OVERVIEW_POLL_MS = 60_000;
+/** Without an overview the chat has nothing of its hall, so that can't wait for the next usual reading. */
+const FIRST_AGAIN_MS = 5000;
 const CONTEXT_POLL_MS = 30_000;
 /** Several commands follow one change: the reload waits for the last. */
 const COMMAND_DELAY_MS = 150;
@@ -58,6 +60,11 @@ const overviewLive = new SharedLive<HallRuntimeOverviewStore>((store) => {
     whileVisible(OVERVIEW_POLL_MS, reload),
     onConnected(reload),
     onHallChange(groupNo, () => store.scheduleReload(COMMAND_DELAY_MS)),
+    store.subscribe(({ overview, error }) => {
+      const isPassing = error && (!error.status || error.status >= 500);
+      // A page that nobody sees reads anew once it comes back.
+      if (!overview && isPassing && !document.hidden) store.scheduleReload(FIRST_AGAIN_MS);
+    }),
   ];
   if (overview) reload();
   else void store.load();

@@ -89,28 +89,31 @@ interface ShownCard {
 }
 
 /** What the service sums up; before that, what the hall counts, without numbers. */
-function cardsOf({ overview, definitions }: DataCenterVM): ShownCard[] {
+function cardsOf({ overview, overviewRead, definitions }: DataCenterVM): ShownCard[] {
   const { statistic_cards: sums, cards } = overview?.overview ?? {};
   if (sums) {
-    return sums
-      .filter(({ key }) => key !== 'task_completed')
-      .map((card) => {
-        const builtIn = builtInMetricName(card);
-        return {
-          key: card.column_id ?? card.key,
-          name: builtIn || metricLabelForColumn(card, overview!.metric_definitions),
-          hint: builtIn
-            ? '历史记录未保存指标名称或单位快照；此处按内置指标标识显示固定中文名，不表示统计值缺失。'
-            : undefined,
-          card,
-        };
-      });
+    return sums.filter(isSummed).map((card) => {
+      const builtIn = builtInMetricName(card);
+      return {
+        key: card.column_id ?? card.key,
+        name: builtIn || metricLabelForColumn(card, overview!.metric_definitions),
+        hint: builtIn
+          ? '历史记录未保存指标名称或单位快照；此处按内置指标标识显示固定中文名，不表示统计值缺失。'
+          : undefined,
+        card,
+      };
+    });
   }
   if (cards?.length)
     return cards.map((card) => ({ key: card.key, name: card.name.trim() || card.key, card }));
   const counted = definitions.filter(({ source = '' }) => ['mic', 'report', 'custom'].includes(source));
-  return counted.length ? counted : BUILT_IN_METRICS;
+  if (!counted.length) return BUILT_IN_METRICS;
+  // What comes in a moment stands there already, and nothing else.
+  return overviewRead.loading ? counted.filter(isSummed) : counted;
 }
+
+/** Tasks have no card among the sums. */
+const isSummed = ({ key }: { key: string }) => key !== 'task_completed';
 
 const fallbackOf = ({ overviewRead }: DataCenterVM) =>
   overviewRead.loading ? '数据加载中' : overviewRead.error ? '概览加载失败' : '较昨日 --';

@@ -273,7 +273,7 @@ function QueryCard({ vm }: { vm: FinanceReportVM }) {
         endDate={filters.endDate}
         onChange={(startDate, endDate) => vm.change({ startDate, endDate })}
       />
-      <Button type="primary" disabled={busy || !vm.hall} onClick={vm.query}>
+      <Button className="zr-finance-query" type="primary" disabled={busy || !vm.hall} onClick={vm.query}>
         {reportRead.loading ? '查询中…' : '查询'}
       </Button>
       <Button onClick={vm.reset}>重置</Button>

@@ -37,7 +37,8 @@ export function BenefitRulesPage({ repository }: { repository?: HallApiClient })
 }
 
 function Page({ vm }: { vm: BenefitRulesVM }) {
-  const { editor, ruleSet, halls } = vm;
+  const { editor, ruleSet, halls, hallsRead } = vm;
+  const hasNone = halls.length === 0 && !hallsRead.loading && !hallsRead.error;
   return (
     <HallPage
       title="福利规则配置"
@@ -46,16 +47,17 @@ function Page({ vm }: { vm: BenefitRulesVM }) {
           {ruleSet && !vm.canEdit && <span className="zr-benefit-chip">只读</span>}
           <div className="zr-benefit-rules-hall">
             <span>厅名称</span>
-            {halls.length > 0 ? (
-              <FinanceHallPicker
-                groups={halls}
-                selectedGroupNo={vm.groupNo}
-                onConfirm={(groupNo) => vm.selectHall(groupNo)}
-              />
-            ) : (
+            {hasNone ? (
               <Button disabled aria-label="选择厅：暂无可用厅">
                 暂无可用厅
               </Button>
+            ) : (
+              <FinanceHallPicker
+                groups={halls}
+                selectedGroupNo={vm.groupNo}
+                disabled={halls.length === 0}
+                onConfirm={(groupNo) => vm.selectHall(groupNo)}
+              />
             )}
           </div>
           <Input

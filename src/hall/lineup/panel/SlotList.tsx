@@ -108,7 +108,6 @@ const Entry = memo(function Entry({ vm, membership, number, serving }: EntryProp
       className={entryClass(membership, marks)}
       title={[name, card?.label, state].filter(Boolean).join(' · ')}
     >
-      <HallPersonalLineupArt membership={membership} />
       {canCancel && (
         <IconButton
           className="zr-hall-lineup-cancel"
@@ -129,6 +128,7 @@ const Entry = memo(function Entry({ vm, membership, number, serving }: EntryProp
           代排
         </span>
       )}
+      <HallPersonalLineupArt membership={membership} />
       <EntryValue membership={membership} />
       <span className={membership.is_serving ? 'zr-hall-lineup-state is-serving' : 'zr-hall-lineup-state'}>
         {state}

@@ -38,7 +38,6 @@ function StandbyEntry({ vm, membership, number }: StandbyEntryProps) {
   const { position } = membership;
   return (
     <li className={entryClass({ ...membership, state: 'standby' }, [canCancel && 'is-cancellable'])}>
-      <HallPersonalLineupArt membership={membership} />
       {canCancel && (
         <IconButton
           className="zr-hall-lineup-cancel"
@@ -54,6 +53,7 @@ function StandbyEntry({ vm, membership, number }: StandbyEntryProps) {
         候选第 {number} 位
       </span>
       <EntryPerson membership={membership} />
+      <HallPersonalLineupArt membership={membership} />
       <EntryValue membership={membership} />
       <span className="zr-visually-hidden">待补位。{position > 0 && `原第 ${position} 位`}</span>
     </li>
