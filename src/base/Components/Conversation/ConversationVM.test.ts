@@ -116,7 +116,7 @@ beforeEach(() => {
           },
         });
       }),
-    markConversationUnread: vi.fn(),
+    markConversationUnread: vi.fn(async () => undefined),
     deleteMessages: vi.fn(async () => undefined),
   } as never;
   open();
@@ -403,7 +403,9 @@ describe('own messages below pages that are missing', () => {
 it('what was read is reported after a pause, and its echo is no reading elsewhere', async () => {
   await asked[0]!.answer([1]);
   arrive(2);
-  await vi.advanceTimersByTimeAsync(2000);
+  // However long the service takes over it.
+  vi.mocked(ZRApp.conversationProvider.markConversationUnread).mockReturnValue(new Promise(() => {}));
+  await vi.advanceTimersByTimeAsync(20_000);
   expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledExactlyOnceWith(ann, 0);
   vm.isNearEnd = false;
   arrive(3);

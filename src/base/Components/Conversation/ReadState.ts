@@ -8,6 +8,7 @@ import { countNewMessages } from './newMessages';
 const REPORT_AFTER_MS = 2000;
 /** In a busy group there is never a pause. */
 const LONGEST_WAIT_MS = 10_000;
+/** From the answer to a report on. */
 const ECHO_MS = 10_000;
 
 /** What the user has seen of the open conversation. While it is open nobody else counts its new messages. */
@@ -94,8 +95,12 @@ export class ReadState {
     if (!this.needSetUnread && this.reported === this.unreadCount) return;
     this.needSetUnread = false;
     this.reported = this.unreadCount;
-    this.echoes = [...this.echoes.slice(-9), { count: this.unreadCount, until: Date.now() + ECHO_MS }];
-    ZRApp.conversationProvider.markConversationUnread(this.channel, this.unreadCount);
+    const echo = { count: this.unreadCount, until: Number.POSITIVE_INFINITY };
+    this.echoes = [...this.echoes.slice(-9), echo];
+    const answered = () => {
+      echo.until = Date.now() + ECHO_MS;
+    };
+    ZRApp.conversationProvider.markConversationUnread(this.channel, echo.count).then(answered, answered);
   }
 
   /** This message doesn't count, wherever it stands. */
