@@ -25,13 +25,6 @@ export interface Calculation {
   members: SettlementMember[];
 }
 
-/** How far a hall's periods have been settled. */
-export interface SettlementClock {
-  at: number;
-  /** Those that couldn't be settled, each with the last look before that: what came since is still news to them. */
-  owed?: Record<string, number>;
-}
-
 export interface RuleTemplate {
   template_id: string;
   /** Empty: for everybody. */
@@ -62,7 +55,8 @@ export const financeRows = perStore((store) => {
     templates: store.table<RuleTemplate>('benefitRuleTemplates'),
     /** Of each account, the latest first. */
     used: store.table<{ sources: UsedSource[] }>('benefitRuleSources'),
-    clocks: store.table<SettlementClock>('settlementClocks'),
+    /** Up to when each hall's periods have been settled. */
+    clocks: store.table<{ at: number }>('settlementClocks'),
     by: { ruleSets, calculations },
   };
 });

@@ -109,25 +109,23 @@ export function settleEnded(service: Service, groupNo: string, at: number): void
   const { clocks } = financeRows(store);
   // Before anything can fail, or nobody would look again.
   planSettling(service, groupNo, at);
-  const { at: last = at - HOUR, owed = {} } = clocks.get(groupNo) ?? {};
-  const looks = [...new Set([last, ...Object.values(owed)])];
-  const late = new Map(looks.map((look) => [look, reportedSince(store, groupNo, look)]));
-  const days = [...late.values()].flat().map(({ fact }) => Date.parse(fact.occurred_at));
-  const from = Math.min(...looks, ...days);
-  const unsettled = firstUnsettledHour(store, groupNo, at);
-  const stillOwed: Record<string, number> = {};
+  const last = clocks.get(groupNo)?.at ?? at - HOUR;
+  const late = reportedSince(store, groupNo, last);
+  const from = Math.min(last, ...late.map(({ fact }) => Date.parse(fact.occurred_at)));
+  // Whatever ends later still lacks hours that the hall couldn't settle.
+  const until = Math.min(at, firstUnsettledHour(store, groupNo, at));
+  let settled = until;
   for (const period of periodsIn(store, groupNo, beijingDay(from), beijingDay(at) + 1, at)) {
-    if (period.end > at) continue;
-    const look = owed[period.ref] ?? last;
+    if (period.end > until) continue;
     try {
-      if (period.end > unsettled) stillOwed[period.ref] = look;
-      else settle(service, period, look, late.get(look)!, at);
+      settle(service, period, last, late, at);
     } catch (error) {
-      stillOwed[period.ref] = look;
+      // The next look begins where this one did. Periods that are issued by now don't change by it.
+      settled = last;
       console.error(`settlement of ${groupNo}, ${period.ref}: ${(error as Error).stack}`);
     }
   }
-  clocks.put(groupNo, { at, ...(Object.keys(stillOwed).length > 0 && { owed: stillOwed }) });
+  clocks.put(groupNo, { at: settled });
 }
 
 function settle(service: Service, period: Period, last: number, late: LateFact[], at: number): void {
@@ -158,7 +156,7 @@ function forgetPeriodsToCome(service: Service): void {
   const { store, clock } = service;
   const { clocks, calculations, by } = financeRows(store);
   const now = clock.now();
-  for (const [groupNo, { at, owed = {} }] of [...clocks.entries()]) {
+  for (const [groupNo, { at }] of [...clocks.entries()]) {
     if (at <= now + HOUR) continue;
     // The first calculation of a period bears the time at which it ended.
     const gone = [...calculations.entries()].filter(
@@ -166,10 +164,7 @@ function forgetPeriodsToCome(service: Service): void {
         group_no === groupNo && by.calculations.of(`${group_no}|${ref}`)[0]!.at > now,
     );
     for (const [key] of gone) calculations.delete(key);
-    clocks.put(groupNo, {
-      at: now,
-      owed: Object.fromEntries(Object.entries(owed).filter(([, look]) => look <= now)),
-    });
+    clocks.put(groupNo, { at: now });
     planSettling(service, groupNo, now);
   }
 }
