@@ -47,6 +47,7 @@ test.each([
   ['B/2', undefined],
   ['1/3', '0.33'],
   ['0-0.005', '-0.01'],
+  [`X*${'9'.repeat(36)}*${'9'.repeat(36)}*${'9'.repeat(36)}`, undefined],
 ])('%s for X = 12 and h = 4 is %s', (text, amount) => {
   const parsed = parseFormula(text, false);
   if ('error' in parsed) throw new Error(parsed.error);

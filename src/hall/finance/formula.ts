@@ -42,6 +42,7 @@ const operations: Record<Operator, (a: Fraction, b: Fraction) => Fraction> = {
 };
 
 const bitsOf = (value: bigint) => (value < 0n ? -value : value).toString(2).length;
+const isPrecise = ({ n, d }: Fraction) => Math.max(bitsOf(n), bitsOf(d)) <= MAX_BITS;
 
 class Reader {
   private at = 0;
@@ -80,7 +81,7 @@ class Reader {
     const formula: Formula = { kind: 'operation', operator, left: left.formula, right: right.formula };
     if (!left.constant || !right.constant) return { formula };
     const constant = operations[operator](left.constant, right.constant);
-    if (this.bounded && Math.max(bitsOf(constant.n), bitsOf(constant.d)) > MAX_BITS)
+    if (this.bounded && !isPrecise(constant))
       throw new FormulaError('主项纯常量公式超出计算精度限制，请简化公式');
     return { formula, constant };
   }
@@ -152,7 +153,10 @@ export function validateFormula(text: string, mainItem: boolean): string {
   return 'error' in result ? result.error : '';
 }
 
-/** Nothing when a divisor turns out to be 0, or when a variable has no value. */
+/**
+ * Nothing when a divisor turns out to be 0, when a variable has no value, or when numbers outgrow what constants may
+ * be: a few add-ons that multiply each other's amounts would never be done.
+ */
 export function evaluateFormula(
   formula: Formula,
   values: Partial<Record<FormulaVariable, Fraction>>,
@@ -170,7 +174,8 @@ export function evaluateFormula(
       const left = evaluateFormula(formula.left, values);
       const right = evaluateFormula(formula.right, values);
       if (!left || !right || (formula.operator === '/' && right.n === 0n)) return undefined;
-      return operations[formula.operator](left, right);
+      const result = operations[formula.operator](left, right);
+      return isPrecise(result) ? result : undefined;
     }
   }
 }

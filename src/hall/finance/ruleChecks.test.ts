@@ -125,6 +125,11 @@ describe('the calculation of one rule', () => {
       rule({}, { conditions: [{ ...condition, binding: bound('gifts', 'cny'), value: ' 1' }] }),
       '条件值必须为严格十进制数',
     ],
+    [
+      'a condition on a number without end',
+      rule({}, { conditions: [{ ...condition, binding: bound('gifts', 'cny'), value: '1'.repeat(65) }] }),
+      '条件值必须为严格十进制数',
+    ],
     ['the largest amount', amount('9999999999999999.994'), ''],
     [
       'more than the largest amount',

@@ -50,7 +50,10 @@ const MAX_RANK = 1_000_000;
 
 const isWhole = (value: unknown): value is number => Number.isInteger(value);
 const hasOperator = (operator: unknown) => CONDITION_OPERATORS.some((option) => option.value === operator);
-const isStrictDecimal = (value: unknown) => typeof value === 'string' && STRICT_DECIMAL_PATTERN.test(value);
+/** Comparing numbers of many thousand digits would take minutes. */
+const LONGEST_DECIMAL = 64;
+const isStrictDecimal = (value: unknown) =>
+  typeof value === 'string' && value.length <= LONGEST_DECIMAL && STRICT_DECIMAL_PATTERN.test(value);
 
 /** Removes what no longer applies once type, method, value or scope have changed, and brings ranks into order. */
 export function normalizeCalculation(
