@@ -10,7 +10,7 @@ import { Store } from '../store/Store.ts';
 import { startTestService } from '../testing/startTestService.ts';
 import { factsOf } from './facts.ts';
 import { hallRows } from './rows.ts';
-import { EVENING } from './sampleHalls.ts';
+import { EVENING, PRACTICE } from './sampleHalls.ts';
 
 const HOUR = 3_600_000;
 let dataDir: string;
@@ -87,6 +87,37 @@ it.each([
   const { serving_binding, booking_binding } = await context();
   expect(serving_binding!.cycle!.memberships).toHaveLength(before.cycle!.memberships.length);
   expect(booking_binding?.schedule?.schedule_id === schedule_id).toBe(goesOn);
+  await service.stop();
+});
+
+it('until midnight a change that nobody has signed up for can be changed again', async () => {
+  const at = (clock: string) => Date.parse(`2026-11-02T${clock}:00+08:00`);
+  const service = await startTestService({ dataDir, samples: ['hall'], startAt: at('15:00') - 24 * HOUR });
+  const owner = await service.login('知夏');
+  const path = `hall/groups/${PRACTICE}`;
+  const write = (method: string, to: string, body: object) =>
+    owner.ask(method, `${path}/${to}`, { schema_version: 1, request_id: `r${Math.random()}`, ...body });
+  const schedules = async () =>
+    (await owner.ask<{ items: HallGearSchedule[] }>('GET', `${path}/gear-schedules`)).body.items;
+  const [plan, other] = (await schedules()) as [HallGearSchedule, HallGearSchedule];
+  await write('DELETE', `gear-schedules/${other.schedule_id}`, { base_version: other.version });
+  service.control.advanceClock(24 * HOUR);
+  const { queue_mode } = (await owner.ask('GET', `${path}/settings`)).body;
+  await write('PUT', 'mode', { base_version: queue_mode.version, changes: { enabled: true } });
+
+  /** When the next hour begins after the schedule was moved there. */
+  const move = async (clock: string, from: number, to: number) => {
+    service.control.advanceClock(at(clock) - service.control.now());
+    const { version } = (await schedules())[0]!;
+    const times = { start_minute: from * 60, end_minute: to * 60 };
+    await write('PUT', `gear-schedules/${plan.schedule_id}`, { ...plan, base_version: version, ...times });
+    const context = (await owner.ask<HallCycleRuntimeContext>('GET', `${path}/runtime-context`)).body;
+    return context.booking_binding!.segment!.planned_start_at;
+  };
+  // The hours after this midnight would have the numbers of those that were served today, and never be paid.
+  expect(await move('22:00', 20, 4)).toBe(new Date(at('20:00') + 24 * HOUR).toISOString());
+  expect(await move('23:10', 0, 4)).toBe(new Date(at('00:00') + 24 * HOUR).toISOString());
+  expect(await move('23:20', 20, 0)).toBe(new Date(at('20:00') + 24 * HOUR).toISOString());
   await service.stop();
 });
 

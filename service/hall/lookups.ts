@@ -46,9 +46,10 @@ export function firstUnsettledHour(store: Store, groupNo: string, at: number): n
 
 export function cycleOf(store: Store, { cycle_id, start, occurrence }: Round): Readonly<Cycle> {
   const known = hallRows(store).cycles.get(cycle_id);
-  return (
-    known ?? { cycle_id, group_no: occurrence.group_no, start, queue_version: '1', shift: 0, opened: false }
-  );
+  if (known?.start === start) return known;
+  // A schedule that was changed may call another hour so, whose sign-up is still to come.
+  const { queue_version = '1' } = known ?? {};
+  return { cycle_id, group_no: occurrence.group_no, start, queue_version, shift: 0, opened: false };
 }
 
 export function roundTimes(store: Store, round: Round): RoundTimes {

@@ -7,9 +7,9 @@ import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { invalid } from './access.ts';
 import { replan } from './clock.ts';
-import { nextRound, roundTimes } from './lookups.ts';
+import { nextRound, placesOf, standbyOf } from './lookups.ts';
 import { beijingDay, dayStart, HOUR, lengthOf, MINUTE, occurrenceOn } from './rounds.ts';
-import { hallRows, type Occurrence, type Schedule } from './rows.ts';
+import { hallRows, type Schedule } from './rows.ts';
 import { hallOf } from './settings.ts';
 import { tell } from './signals.ts';
 
@@ -111,52 +111,52 @@ export function changeSchedule(
   fields: Fields<HallGearChange>,
 ): HallGearSchedule {
   const { store, clock } = service;
-  const { schedules, occurrences } = hallRows(store);
   const before = scheduleOf(store, groupNo, id, fields.any('base_version'));
   const plan = planIn(store, groupNo, fields, before);
   keepBegun(service, before);
-  const next = openNight(service, before);
-  if (next) occurrences.put(next.occurrence_id, next);
-  const since = dayStart(beijingDay(clock.now()) + (next ? 2 : 1));
-  const schedule = schedules.patch(id, { ...plan, since, version: String(store.next()) });
+  const days = keepNight(service, before) ? 2 : 1;
+  const since = dayStart(beijingDay(clock.now()) + days);
+  const schedule = hallRows(store).schedules.patch(id, { ...plan, since, version: String(store.next()) });
   changed(service, groupNo);
   return scheduleView(schedule);
 }
 
 export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
   const schedule = scheduleOf(service.store, groupNo, id, version);
-  const { schedules, occurrences } = hallRows(service.store);
   keepBegun(service, schedule);
-  const next = openNight(service, schedule);
-  if (next) occurrences.put(next.occurrence_id, { ...next, end: next.start + HOUR });
-  schedules.delete(id);
+  keepNight(service, schedule, HOUR);
+  hallRows(service.store).schedules.delete(id);
   changed(service, groupNo);
 }
 
 /**
- * Days that have already arisen from a schedule stay as they are: those that begin today, and one of yesterday
- * that still runs.
+ * Days that have begun stay as they are, also when their hours are over: the number of an hour that was served must
+ * not come to stand for another one.
  */
 function keepBegun({ store, clock }: Service, schedule: Schedule): void {
-  const now = clock.now();
-  const today = beijingDay(now);
+  const today = beijingDay(clock.now());
   const { occurrences } = hallRows(store);
   for (const day of [today - 1, today]) {
     const occurrence = occurrenceOn(schedule, day);
-    const { occurrence_id, end, since } = occurrence;
-    if (end > Math.max(now, since) && !occurrences.get(occurrence_id))
-      occurrences.put(occurrence_id, occurrence);
+    const { occurrence_id } = occurrence;
+    if (!occurrences.get(occurrence_id)) occurrences.put(occurrence_id, occurrence);
   }
 }
 
-/** The day that begins at midnight, once people sign up for its first hour: they keep their places. */
-function openNight({ store, clock }: Service, schedule: Schedule): Occurrence | undefined {
+/** The day that begins at midnight stays, too, once somebody has signed up for its first hour. */
+function keepNight({ store, clock }: Service, schedule: Schedule, length?: number): boolean {
   const now = clock.now();
-  const tomorrow = beijingDay(now) + 1;
-  const round = nextRound(store, schedule.group_no, now);
-  const { occurrence_id } = occurrenceOn(schedule, tomorrow);
-  if (round?.occurrence.occurrence_id !== occurrence_id || roundTimes(store, round).open > now) return;
-  return hallRows(store).occurrences.get(occurrence_id) ?? occurrenceOn(schedule, tomorrow);
+  const { occurrences } = hallRows(store);
+  const planned = occurrenceOn(schedule, beijingDay(now) + 1);
+  const { occurrence_id } = planned;
+  const next = nextRound(store, schedule.group_no, now);
+  const isTaken =
+    next?.occurrence.occurrence_id === occurrence_id &&
+    [...placesOf(store, next.cycle_id), ...standbyOf(store, next.cycle_id)].length > 0;
+  const night = occurrences.get(occurrence_id) ?? planned;
+  if (isTaken) occurrences.put(occurrence_id, length ? { ...night, end: night.start + length } : night);
+  else occurrences.delete(occurrence_id);
+  return isTaken;
 }
 
 function changed(service: Service, groupNo: string): void {
