@@ -63,11 +63,16 @@ export class PlaceList {
   /** Those who were quick stand right behind the top cards, and owe the task that goes with it. */
   lift(places: Place[]): void {
     const first = this.after(isAhead);
-    for (const [index, { membership_id, uid, task_id, task_value }] of places.entries()) {
+    for (const [index, { membership_id, uid, task_id, task_key, task_value }] of places.entries()) {
       const value = this.speedValue(task_value);
       // All of them fit between two places, in the order in which they were drawn.
       const position = first + index / (2 * places.length);
-      const change = { source_kind: 'speed', position, ...this.owing(value), version: this.version() };
+      const change = {
+        source_kind: 'speed',
+        position,
+        ...this.owing(value, task_key),
+        version: this.version(),
+      };
       const task = addTask(this.service, uid, this.round, value, task_id);
       this.rows.places.patch(membership_id, { ...change, task_id: task });
     }
@@ -111,17 +116,17 @@ export class PlaceList {
       uid,
       state: 'eligible',
       position,
-      ...this.owing(value, option),
+      ...this.owing(value, option?.key),
       task_id: value ? addTask(this.service, uid, this.round, value) : '',
       bought_slot: bought,
       standby_at: 0,
     });
   }
 
-  /** What is owed for a place counts, also where it's more than the chosen task. */
-  private owing(task_value: string, chosen?: HallTaskOption) {
-    const option = coveredOption(enabledTaskOptions(this.cycle), { task_key: chosen?.key, task_value });
-    return { task_key: option?.key ?? '', task_value };
+  /** The chosen task, and what is owed for the place, which may be more. */
+  private owing(task_value: string, chosen?: string) {
+    const options = enabledTaskOptions(this.cycle);
+    return { task_key: chosen || (coveredOption(options, { task_value })?.key ?? ''), task_value };
   }
 
   protected put(place: Omit<Place, Given>): string {

@@ -4,6 +4,7 @@ import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts'
 import { uidOf } from '../seed/people.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
+import { taskValuesOf } from './defaults.ts';
 import { PRACTICE } from './sampleHalls.ts';
 
 const MINUTE = 60_000;
@@ -35,9 +36,10 @@ async function places(which: 'serving' | 'booking') {
   const { memberships } = (await context())[`${which}_binding`]!.cycle!;
   return memberships.map((place) => `${place.display_name} ${place.source_kind || place.entry_kind}`);
 }
-async function join(peer: Peer) {
+async function join(peer: Peer, task_value = '') {
   const { cycle_id, queue_version } = (await context()).booking_binding!.cycle!;
-  const body = { expected_version: queue_version };
+  const entry_kind = task_value ? 'task' : 'normal';
+  const body = { expected_version: queue_version, entry_kind, task_value };
   expect((await write(peer, 'POST', `queue-cycles/${cycle_id}/memberships`, body)).status).toBe(200);
 }
 
@@ -121,4 +123,24 @@ it('draws those who stand first among the quick ones, and again when sign-up beg
   await join(quick[0]!);
   service.control.advanceClock(11_000);
   expect(await places('booking')).toEqual(['糯米 speed']);
+});
+
+it('whoever goes on owes the task that they chose, and nothing that they never did', async () => {
+  const rules = { speed_priority_enabled: true, speed_priority_count: 2, random_speed_pick_enabled: false };
+  await change({ repair_queue: rules });
+  const people = ['糯米', '半夏', '白榆', '小满'] as const;
+  const hour = Date.parse((await context()).serving_binding!.segment!.planned_end_at);
+  const chosen = ['', '1.00', '2.00', '10.00'];
+  const { cycle_id, queue_version } = (await context()).booking_binding!.cycle!;
+  const body = { expected_version: queue_version };
+  expect((await write(owner, 'POST', `queue-cycles/${cycle_id}/actions/requeue`, body)).status).toBe(200);
+  for (const [index, name] of people.entries()) await join(await service.login(name), chosen[index]);
+  const owed = async () =>
+    (await context()).booking_binding!.cycle!.memberships.map(
+      ({ display_name, task_value }) => `${display_name} ${task_value}`,
+    );
+  expect(await owed()).toEqual(['糯米 5.00', '半夏 5.00', '白榆 2.00', '小满 10.00']);
+  await change({ publish_insert: { task_assignment: taskValuesOf([1, 5, 10]) } });
+  service.control.advanceClock(hour - service.control.now());
+  expect(await owed()).toEqual(['糯米 ', '半夏 1.00', '白榆 ', '小满 10.00']);
 });

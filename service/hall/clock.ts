@@ -144,9 +144,12 @@ function openSignUp(service: Service, round: Round, fresh: boolean): void {
     const serving = roundAt(store, group_no, clock.now());
     const options = enabledTaskOptions(lineup.cycle);
     for (const place of serving ? placesOf(store, serving.cycle_id) : []) {
-      const { uid, task_id } = place;
-      const goesOn = task_id ? other.task_continuous_enabled : other.normal_continuous_enabled;
-      const option = coveredOption(options, place);
+      const { uid, entry_kind: before, task_key } = place;
+      const chose = before === 'task';
+      const goesOn = chose ? other.task_continuous_enabled : other.normal_continuous_enabled;
+      // Nobody owes anew what they didn't choose: another value, or what being quick or late has cost them.
+      const chosen = options.filter(({ key }) => chose && key === task_key);
+      const option = coveredOption(chosen, place);
       const entry_kind = option ? 'task' : 'normal';
       if (goesOn) lineup.give(uid, { entry_kind, source_kind: 'continuous', option });
     }
