@@ -143,14 +143,21 @@ test.describe('what an installation sets', () => {
   });
 });
 
-test('the account card leads to the own profile; banners switch off with their sounds', async ({
+test('the account card leads to the own profile; banners switch off with their sound, in all windows', async ({
   corvale,
 }) => {
   const page = await corvale.open('知夏');
   const dialog = settings(page);
   await openSettings(page, '通知');
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await openSettings(other, '通知');
   await dialog.getByRole('button', { name: '关闭横幅' }).click();
-  await expect(dialog.getByRole('switch', { name: '新消息通知声音' })).not.toBeChecked();
+  for (const window of [page, other]) {
+    const sound = (name: string) => settings(window).getByRole('switch', { name });
+    await expect(sound('新消息通知声音')).not.toBeChecked();
+    await expect(sound('语音和视频通话通知声音')).toBeChecked();
+  }
   await dialog.getByRole('button', { name: /苍屿号/ }).click();
   await expect(dialog).toBeHidden();
   await expect(page.getByRole('dialog', { name: '个人资料' })).toBeVisible();

@@ -5,7 +5,8 @@ import { Channel, ChannelInfo } from '../im/Channel';
 import { Message } from '../im/Message';
 import { ChannelTypeGroup, ChannelTypePerson, type Payload } from '../im/wire';
 import { BaseModule } from './module';
-import type { CommonDataSourceAPI } from './Service/DataSource/DataSource';
+import { UserRelation } from './Service/Const';
+import { type CommonDataSourceAPI, Contacts } from './Service/DataSource/DataSource';
 import { playMessageTone } from './Service/messageTone';
 import { TypingManager } from './Service/TypingManager';
 import { ZRApp } from './Service/ZRApp';
@@ -147,4 +148,15 @@ test('the stored name, number and sex follow the own profile', () => {
     Object.assign(new ChannelInfo(), { channel: group, title: '运营群', orgData: {} }),
   );
   expect(ZRApp.loginInfo).toMatchObject({ name: '知夏', shortNo: '660101', sex: 1 });
+});
+
+test('a block on another device renews the contacts, once', () => {
+  const sync = vi.spyOn(ZRApp.dataSource, 'contactsSync').mockResolvedValue();
+  const channel = new Channel('u2', ChannelTypePerson);
+  ZRApp.dataSource.contactsList = [Object.assign(new Contacts(), { uid: 'u2', status: 1 })];
+  for (const status of [UserRelation.friend, UserRelation.blacklist]) {
+    expect(sync).not.toHaveBeenCalled();
+    im.channelManager.notifyListeners(Object.assign(new ChannelInfo(), { channel, orgData: { status } }));
+  }
+  expect(sync).toHaveBeenCalledOnce();
 });

@@ -13,11 +13,13 @@ import { registerChatToolbars } from './Registrations/chatToolbars';
 import { registerMessageContextMenus } from './Registrations/messageContextMenus';
 import { registerUserActions } from './Registrations/userActions';
 import { registerUserInfo } from './Registrations/userInfo';
-import { EndpointID, MessageContentTypeConst, unsupportMessageTypes } from './Service/Const';
+import { EndpointID, MessageContentTypeConst, UserRelation, unsupportMessageTypes } from './Service/Const';
 import { obeyCommand } from './Service/commands';
+import { ContactsStatus } from './Service/DataSource/Contacts';
 import type { FeatureModule } from './Service/Module';
 import { playMessageTone } from './Service/messageTone';
 import { Notifications } from './Service/Notifications';
+import { syncContacts } from './Service/syncContacts';
 import { TypingManager } from './Service/TypingManager';
 import { ZRApp } from './Service/ZRApp';
 
@@ -41,6 +43,7 @@ export class BaseModule implements FeatureModule {
     im.chatManager.addCMDListener(obeyCommand);
     im.chatManager.addMessageListener((message) => this.receive(message));
     im.channelManager.addListener(followOwnProfile);
+    im.channelManager.addListener(followBlacklist);
     // What was deleted before it had left must not arrive all the same.
     ZRApp.shared.addMessageDeleteListener((message) => im.chatManager.cancel(message));
 
@@ -75,4 +78,12 @@ function followOwnProfile({ channel, title, orgData }: ChannelInfo): void {
   const { uid } = ZRApp.loginInfo;
   if (!channel.isEqual(new Channel(uid, ChannelTypePerson))) return;
   ZRApp.loginInfo.update({ name: title, shortNo: orgData.short_no, sex: orgData.sex });
+}
+
+/** Another device of the user has blocked somebody, or no longer does. */
+function followBlacklist({ channel, orgData }: ChannelInfo): void {
+  if (channel.channelType !== ChannelTypePerson) return;
+  const contact = ZRApp.dataSource.contactsList.find(({ uid }) => uid === channel.channelID);
+  const isBlocked = orgData.status === UserRelation.blacklist;
+  if (contact && isBlocked !== (contact.status === ContactsStatus.Blacklist)) syncContacts();
 }

@@ -2,8 +2,8 @@ import { useRef } from 'react';
 import { moveInMenu } from '../../base/Components/ContextMenus/moveInMenu';
 import { Layer } from '../../base/Components/Layer/Layer';
 import { Icon } from '../../base/Components/Look/Icon';
+import { useModel } from '../../base/Service/useModel';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { useRedraw } from '../../base/Utils/useRedraw';
 import { logOut } from '../logOut';
 import { besideSider } from './besideSider';
 import type { MainVM } from './MainVM';
@@ -18,8 +18,7 @@ interface AccountMenuProps {
 /** Versions, notifications, settings and the way out. */
 export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: AccountMenuProps) {
   const trigger = useRef<HTMLButtonElement>(null);
-  const redraw = useRedraw();
-  const notificationsOn = !ZRApp.shared.notificationIsClose;
+  const notificationsOn = !useModel(ZRApp.shared, ({ notificationIsClose }) => notificationIsClose);
 
   const choose = (action: () => void) => () => {
     onVisibleChange(false);
@@ -27,7 +26,6 @@ export function AccountMenu({ vm, collapsed, visible, onVisibleChange }: Account
   };
   const toggleNotifications = () => {
     ZRApp.shared.notificationIsClose = notificationsOn;
-    redraw();
   };
 
   return (

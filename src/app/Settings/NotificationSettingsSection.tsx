@@ -6,8 +6,8 @@ import {
   saveMomentsPreferences,
   subscribeMomentsPreferences,
 } from '../../base/Service/MomentsPreferences';
+import { useModel } from '../../base/Service/useModel';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { useRedraw } from '../../base/Utils/useRedraw';
 import { SettingsAccountCard, type SettingsAccountCardProps } from './SettingsAccountCard';
 import { SettingsFixedChoice, SettingsSwitch } from './SettingsControls';
 import { SettingsHeading, SettingsRow } from './SettingsRow';
@@ -15,13 +15,11 @@ import { SettingsHeading, SettingsRow } from './SettingsRow';
 const momentsMarked = () => loadMomentsPreferences().notificationsEnabled;
 
 export function NotificationSettingsSection(account: SettingsAccountCardProps) {
-  const redraw = useRedraw();
   const moments = useSyncExternalStore(subscribeMomentsPreferences, momentsMarked);
-  const banners = !ZRApp.shared.notificationIsClose;
+  const banners = !useModel(ZRApp.shared, ({ notificationIsClose }) => notificationIsClose);
 
   const toggleBanners = () => {
     ZRApp.shared.notificationIsClose = banners;
-    redraw();
   };
 
   return (
@@ -49,7 +47,8 @@ export function NotificationSettingsSection(account: SettingsAccountCardProps) {
         />
         <SettingsRow
           title="语音和视频通话通知声音"
-          control={<SettingsSwitch checked={banners} disabled label="语音和视频通话通知声音" />}
+          // A call would be missed if it didn't ring.
+          control={<SettingsSwitch checked disabled label="语音和视频通话通知声音" />}
         />
       </div>
       <SettingsHeading>通知标记</SettingsHeading>

@@ -49,6 +49,8 @@ const serviceOnlyTypes = [
   ContentType.hallEvent,
 ];
 
+const notificationsKey = 'NotificationIsClose';
+
 /**
  * The application: its statics are the registries and services that everything reaches, its one instance
  * runs the start-up. Nearly every file imports this one, so it may import leaves and registries only.
@@ -101,7 +103,6 @@ export class ZRApp extends ProviderListener {
   /** Addresses of the connection, the next one first. */
   wsaddrs: string[] = [];
   private addrUsed = false;
-  private notificationsOff = false;
   /** What has failed and waits for the next connection. */
   private readonly missed: (() => void)[] = [];
 
@@ -109,13 +110,13 @@ export class ZRApp extends ProviderListener {
   deviceName = '';
   deviceModel = '';
 
-  /** Desktop notifications are switched off. */
+  /** Desktop notifications are switched off, in all windows. */
   get notificationIsClose(): boolean {
-    return this.notificationsOff;
+    return StorageService.shared.getItem(notificationsKey) === '1';
   }
   set notificationIsClose(close: boolean) {
-    this.notificationsOff = close;
-    StorageService.shared.keep('NotificationIsClose', close ? '1' : '');
+    StorageService.shared.keep(notificationsKey, close ? '1' : '');
+    this.notifyListener();
   }
 
   /** Called once, after all modules have been registered. */
@@ -125,6 +126,7 @@ export class ZRApp extends ProviderListener {
       ZRApp.loginInfo.followChatPwd();
       if (ZRApp.loginInfo.isEndedBy(event)) this.loginExpired();
       if (event.key === this.friendApplys.countKey) this.friendApplysChanged();
+      if (event.key === notificationsKey) this.notifyListener();
     });
     this.deviceId = this.getDeviceIdFromStorage();
     this.deviceName = this.getOSAndVersion();
@@ -135,7 +137,6 @@ export class ZRApp extends ProviderListener {
     ZRApp.endpoints.addOnLogin(() => this.startMain());
     if (this.isLogined()) this.startMain();
     im.connectManager.addConnectStatusListener((status, reason) => this.onConnectStatus(status, reason));
-    this.notificationsOff = StorageService.shared.getItem('NotificationIsClose') === '1';
     ZRApp.remoteConfig.startRequestConfig();
   }
 

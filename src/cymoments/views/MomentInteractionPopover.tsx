@@ -7,6 +7,7 @@ import { Icon } from '../../base/Components/Look/Icon';
 import { IconButton } from '../../base/Components/Look/IconButton';
 import { Empty } from '../../base/Components/Look/States';
 import { toast } from '../../base/Components/Look/toast';
+import { isFriend } from '../../base/Service/DataSource/Contacts';
 import {
   loadMomentsPreferences,
   type MomentsNotification,
@@ -74,7 +75,7 @@ function Notices({ onOpen }: { onOpen: (momentNo: string) => void }) {
     markMomentsInteractionsRead();
     ZRApp.menus.refresh();
   }, [unreadInteractions]);
-  const friends = new Set(ZRApp.dataSource.contactsList.map(({ uid }) => uid));
+  const friends = new Set(ZRApp.dataSource.contactsList.filter(isFriend).map(({ uid }) => uid));
   const shown = notifications.filter(({ actorUID }) => !friendsInteractionsOnly || friends.has(actorUID));
   if (!shown.length) return <Empty text={notifications.length ? '暂无好友与我的互动' : '暂无互动消息'} />;
   return (

@@ -139,15 +139,24 @@ export class DataSource {
   commonDataSource!: CommonDataSourceAPI;
   /** In the order of the sync: the last one carries the newest version. */
   contactsList: Contacts[] = [];
+  private noteAnswer = () => {};
+  /** Until the first sync has been answered, if only by a failure, nothing is known of anybody. */
+  readonly contactsAnswered = new Promise<void>((resolve) => {
+    this.noteAnswer = resolve;
+  });
   private readonly contactsChangeListeners = new Listeners<[]>();
 
   /** Brings the contacts up to date. On failure it rejects and the list stays. */
   async contactsSync(): Promise<void> {
-    const changed = await this.commonDataSource.contactsSync(this.contactsMaxSyncVersion());
-    if (!changed.length) return;
-    const uids = new Set(changed.map((contact) => contact.uid));
-    this.contactsList = [...this.contactsList.filter((contact) => !uids.has(contact.uid)), ...changed];
-    this.notifyContactsChange();
+    try {
+      const changed = await this.commonDataSource.contactsSync(this.contactsMaxSyncVersion());
+      if (!changed.length) return;
+      const uids = new Set(changed.map((contact) => contact.uid));
+      this.contactsList = [...this.contactsList.filter((contact) => !uids.has(contact.uid)), ...changed];
+      this.notifyContactsChange();
+    } finally {
+      this.noteAnswer();
+    }
   }
 
   contactsMaxSyncVersion(): string {
