@@ -250,6 +250,19 @@ test('what others write is only text, in the page and in the file', async ({ cor
   expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
 });
 
+test('no card comes for a moment only while the sums are read again', async ({ corvale }) => {
+  const page = await openDataCenter(corvale);
+  const waiting = page.getByText('数据加载中');
+  const cards = page.getByRole('region', { name: '概览统计卡' }).getByRole('article');
+  await expect(waiting).toHaveCount(0);
+  const count = await cards.count();
+  const sums = corvale.control!.next('/summaries', 'hold');
+  await page.getByRole('button', { name: '刷新数据' }).click();
+  await expect(waiting).toHaveCount(count);
+  sums.release();
+  await expect(waiting).toHaveCount(0);
+});
+
 test('the days of a preset are those of the time at which one asks', async ({ corvale }) => {
   const page = await openDataCenter(corvale);
   await page.getByText('今日').click();

@@ -385,6 +385,14 @@ test('halls that could not be read are asked for again', async ({ corvale }) => 
   await expect(page.getByText('当前报表未能加载，请重新查询')).toBeVisible();
   await page.getByRole('button', { name: '重试' }).click();
   await expect(page.getByText('查看明细').first()).toBeVisible();
+
+  // Nobody says that there are none before it is known.
+  const held = corvale.control!.next('GET hall/data-center/groups', 'hold');
+  await page.getByRole('button', { name: '福利规则' }).click();
+  await held.matched;
+  await expect(page.getByRole('button', { name: '选择厅' })).toHaveText('选择厅');
+  held.release();
+  await expect(page.getByRole('button', { name: '选择厅' })).toHaveText('晚风电台 · 八点档');
 });
 
 test('a report is read without a pointer', async ({ corvale }) => {

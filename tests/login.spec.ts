@@ -122,8 +122,10 @@ test('a failed login says why, keeps what was typed and can be tried again', asy
   const error = page.getByRole('form', { name: '账号登录' }).getByRole('alert');
   await agree(page);
   await fillPassword(page, known, 'wrong');
+  const place = await button.boundingBox();
   await button.click();
   await expect(error).toHaveText('密码不正确');
+  expect(await button.boundingBox()).toEqual(place);
 
   await fillPassword(page, known, password);
   const fails = async () => {
