@@ -241,19 +241,31 @@ it('hands a place on with its task, of which nothing is taken back later', async
   expect((await me.ask('POST', revoke, write({ progress_version: record.version }))).status).toBe(403);
 });
 
-it('a task that went with its place isn’t owed again when what was passed for it is taken back', async () => {
-  await join(me, { entry_kind: 'task', task_value: '20.00' }, SONGS);
+it('what was passed for a place given up counts when one comes back, unless it is taken back', async () => {
   const path = `hall/groups/${SONGS}/tasks/mine`;
+  const signUp = async () => {
+    await join(me, { entry_kind: 'task', task_value: '20.00' }, SONGS);
+    return placeOf(await booking(SONGS), me);
+  };
+  const giveUp = async ({ membership_id, version }: HallQueueMembership) => {
+    const body = { membership_version: version };
+    expect((await act(me, 'DELETE', `memberships/${membership_id}`, body, SONGS)).status).toBe(200);
+  };
+  await signUp();
   const { tasks_version } = (await me.ask('GET', path)).body;
   await me.ask('POST', `${path}/actions/progress`, write({ task_value: '20', tasks_version }));
-  const place = placeOf(await booking(SONGS), me);
-  expect(place.task?.status).toBe('completed');
-  const body = { membership_version: place.version };
-  expect((await act(me, 'DELETE', `memberships/${place.membership_id}`, body, SONGS)).status).toBe(200);
+  await giveUp(placeOf(await booking(SONGS), me));
+  const again = await signUp();
+  expect(again.task).toMatchObject({ status: 'completed', completed_value: '20' });
+  await giveUp(again);
+
   const [{ progress_id, version }] = (await me.ask('GET', path)).body.progress_records;
   const revoke = write({ progress_version: version });
   await me.ask('POST', `${path}/progress-records/${progress_id}/actions/revoke`, revoke);
-  expect((await me.ask('GET', path)).body.summary).toMatchObject({ remaining_total: '0', today_total: '0' });
+  const summary = async () => (await me.ask('GET', path)).body.summary;
+  expect(await summary()).toMatchObject({ remaining_total: '0', today_total: '0' });
+  await signUp();
+  expect(await summary()).toMatchObject({ remaining_total: '20', today_total: '0' });
 });
 
 it('raises the own task only', async () => {

@@ -18,20 +18,23 @@ import { permissionsIn } from './views.ts';
 
 const PAGE = 20;
 
-/** What a place owes. An existing task grows instead: what was done for it counts on. */
+/**
+ * What a place owes. An existing task grows instead, also that of a place given up in the same round: what was done
+ * for it counts on, or it would be passed, and paid, as often as somebody leaves and comes back.
+ */
 export function addTask(service: Service, uid: string, round: Round, value: string, existing = ''): string {
   const { store, clock } = service;
-  const { tasks } = hallRows(store);
-  const { group_no } = round.occurrence;
+  const { tasks, by } = hallRows(store);
+  const { cycle_id, occurrence } = round;
+  const { group_no } = occurrence;
+  const isGivenUp = (task: Task) =>
+    task.cycle_id === cycle_id && task.uid === uid && task.status === 'void';
+  const known = tasks.get(existing) ?? by.tasks.of(group_no).find(isGivenUp);
   const version = String(store.next());
+  const { task_id = `task_${version}`, done = 0, at = clock.now() } = known ?? {};
   const hundredths = parseHundredths(value) ?? 0;
-  const task_id = existing || `task_${version}`;
-  if (existing) tasks.patch(task_id, { value: hundredths, version, status: 'pending' });
-  else {
-    const { cycle_id } = round;
-    const task = { task_id, group_no, uid, cycle_id, version, value: hundredths, done: 0, at: clock.now() };
-    tasks.put(task_id, { ...task, status: 'pending' });
-  }
+  const status = done > 0 && done >= hundredths ? 'completed' : 'pending';
+  tasks.put(task_id, { task_id, group_no, uid, cycle_id, version, value: hundredths, done, at, status });
   tasksChanged(service, group_no, uid);
   return task_id;
 }
@@ -207,7 +210,7 @@ function record(
 }
 
 function change({ store }: Service, task: Task, done: number): void {
-  const status = done >= task.value ? 'completed' : 'pending';
+  const status = task.status === 'void' ? 'void' : done >= task.value ? 'completed' : 'pending';
   hallRows(store).tasks.patch(task.task_id, { done, status, version: String(store.next()) });
 }
 
@@ -230,7 +233,7 @@ export function revokeProgress(
   if (isPaid(store, progress)) throw stale('这条任务记录已计入结算，请联系管理员更正');
   for (const [taskID, part] of progress.parts) {
     const task = rows.tasks.get(taskID);
-    if (task && task.status !== 'void') change(service, task, task.done - part);
+    if (task) change(service, task, task.done - part);
   }
   rows.progress.patch(id, { status: 'revoked', version: String(store.next()) });
   revokeFact(store, id);
