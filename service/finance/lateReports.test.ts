@@ -50,14 +50,14 @@ const ask = async <Body>(peer: Peer, method: string, path: string, fields?: obje
 };
 const hall = `hall/groups/${EVENING}`;
 
-/** What a manager has before him when he begins to write now. */
-async function begin() {
-  const context = await ask<HallCycleRuntimeContext>(manager, 'GET', `${hall}/runtime-context`);
-  const { report } = await ask<HallGroupSettings>(manager, 'GET', `${hall}/settings`);
+/** What somebody has before them when they begin to write now. */
+async function begin(peer = manager) {
+  const context = await ask<HallCycleRuntimeContext>(peer, 'GET', `${hall}/runtime-context`);
+  const { report } = await ask<HallGroupSettings>(peer, 'GET', `${hall}/settings`);
   const { version } = report.statistic_types.find(({ type_id }) => type_id === 'black_mic')!;
   const { report_runtime_token } = context.report_submission!;
   return (value: string, member_uids = [member.uid]) =>
-    ask<ReportSubmission>(manager, 'POST', `${hall}/report-submissions`, {
+    ask<ReportSubmission>(peer, 'POST', `${hall}/report-submissions`, {
       statistic_type_id: 'black_mic',
       statistic_type_version: version,
       value,
@@ -67,8 +67,8 @@ async function begin() {
     });
 }
 
-const revoke = ({ report_id, version }: ReportSubmission) =>
-  ask(manager, 'POST', `${hall}/report-submissions/${report_id}/actions/revoke`, {
+const revoke = ({ report_id, version }: ReportSubmission, peer = manager) =>
+  ask(peer, 'POST', `${hall}/report-submissions/${report_id}/actions/revoke`, {
     expected_version: version,
     reason: '重复了',
   });
@@ -128,6 +128,17 @@ it('taken back right after it was paid, a late report isn’t paid; later correc
   expect(await revisions('daily')).toHaveLength(3);
   await revoke(early);
   waitUntil(at('05:00'));
+  expect(await paidReports()).toEqual(['600']);
+}, 60_000);
+
+it('a member takes a report back only until it is paid, or would be paid for it once more', async () => {
+  const report = await begin(member);
+  const early = await report('600');
+  waitUntil(at('00:05'));
+  const late = await report('1314');
+  await expect(revoke(early, member)).rejects.toThrow('403');
+  await revoke(late, member);
+  waitUntil(at('01:01'));
   expect(await paidReports()).toEqual(['600']);
 }, 60_000);
 

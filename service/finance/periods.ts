@@ -156,8 +156,15 @@ export function windowOf(store: Store, groupNo: string, id: string): Period | un
   return newcomer && newcomerWindow(store, groupNo, newcomer.uid, newcomer.entered_at);
 }
 
-/** Whether a settlement has been issued that goes by what somebody did then. */
-export function isPaidFor(store: Store, groupNo: string, uid: string, metric: string, at: number): boolean {
+/** Whether a settlement has counted what somebody did then. `came`: when it was reported. */
+export function isPaidFor(
+  store: Store,
+  groupNo: string,
+  uid: string,
+  metric: string,
+  at: number,
+  came = at,
+): boolean {
   const day = beijingDay(at);
   const entered = hallRows(store).visitors.get(`${groupNo}|${uid}`)?.entered_at;
   const window = entered === undefined ? undefined : newcomerWindow(store, groupNo, uid, entered);
@@ -170,7 +177,9 @@ export function isPaidFor(store: Store, groupNo: string, uid: string, metric: st
     ({ ref, start, end, rules }) =>
       start <= at &&
       at < end &&
-      financeRows(store).by.calculations.of(`${groupNo}|${ref}`).length > 0 &&
+      financeRows(store)
+        .by.calculations.of(`${groupNo}|${ref}`)
+        .some((calculation) => calculation.at >= came) &&
       metricsReadBy(rules).has(metric),
   );
 }

@@ -27,8 +27,7 @@ export function addTask(service: Service, uid: string, round: Round, value: stri
   const { tasks, by } = hallRows(store);
   const { cycle_id, occurrence } = round;
   const { group_no } = occurrence;
-  const isGivenUp = (task: Task) =>
-    task.cycle_id === cycle_id && task.uid === uid && task.status === 'void';
+  const isGivenUp = (task: Task) => task.cycle_id === cycle_id && task.uid === uid && task.status === 'void';
   const known = tasks.get(existing) ?? by.tasks.of(group_no).find(isGivenUp);
   const version = String(store.next());
   const { task_id = `task_${version}`, done = 0, at = clock.now() } = known ?? {};

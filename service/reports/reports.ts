@@ -14,6 +14,7 @@ import {
   REPORT_TEXT_RULES,
   validateReportText,
 } from '../../src/hall/reports/submit/draft.ts';
+import { isPaidFor } from '../finance/periods.ts';
 import { keepCorrection } from '../guild/dataCenter/corrections.ts';
 import { denied, hallMember, invalid, missing } from '../hall/access.ts';
 import { addFact, hourOfToken, revokeFact, type ServedHour } from '../hall/facts.ts';
@@ -163,7 +164,8 @@ export function revokeReport(
   const report = reports.get(id);
   const all = seesAllReports(store, uid, groupNo, roundAt(store, groupNo, clock.now()));
   if (report?.group_no !== groupNo || !isAbout(report, uid, all)) throw missing('报备记录不存在');
-  if (!mayRevoke(store, report, uid, all)) throw denied('这条报备不能撤销');
+  const refusal = revocationRefusal(store, report, uid, all);
+  if (refusal) throw denied(refusal);
   expectVersion(report, fields.any('expected_version'), HallErrorCode.runtimeConflict);
   takeBack(service, report, uid, reasonIn(fields));
   tell(service, groupNo, 'hallReportUpdated');
@@ -193,8 +195,17 @@ export function isAbout({ creator_uid, member_uids }: Report, uid: string, all: 
   return all || creator_uid === uid || member_uids.includes(uid);
 }
 
-const mayRevoke = (store: Store, report: Report, uid: string, all: boolean) =>
-  !isRevoked(store, report) && (all || report.creator_uid === uid);
+/** Reported again in another period it would be paid a second time. */
+const isPaid = (store: Store, report: Report) =>
+  factsOfReport(store, report).some(({ group_no, uid, metric_key, occurred_at }) =>
+    isPaidFor(store, group_no, uid, metric_key, Date.parse(occurred_at), report.created_at),
+  );
+
+/** Why somebody can't take a report back; "" when they can. */
+function revocationRefusal(store: Store, report: Report, uid: string, all: boolean): string {
+  if (isRevoked(store, report) || !(all || report.creator_uid === uid)) return '这条报备不能撤销';
+  return !all && isPaid(store, report) ? '这条报备已计入结算，请联系管理员更正' : '';
+}
 
 export function reportView(store: Store, report: Report, uid: string, all: boolean): ReportSubmission {
   const { report_id, version, value, numeric_value, member_uids, group_no } = report;
@@ -206,7 +217,7 @@ export function reportView(store: Store, report: Report, uid: string, all: boole
     text_value: statistic_method === 'text' ? value : '',
     member_profiles: named(store, group_no, member_uids),
     images: report.asset_ids.map((asset_id) => ({ asset_id })),
-    available_actions: mayRevoke(store, report, uid, all) ? ['revoke'] : [],
+    available_actions: revocationRefusal(store, report, uid, all) ? [] : ['revoke'],
     created_at: iso(report.created_at),
   };
 }
