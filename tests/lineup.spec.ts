@@ -503,20 +503,20 @@ async function stageOf(corvale: Corvale) {
   return { send, leave, timeAfter };
 }
 
-/** The texts of those that it lies over. */
-const coveredBy = async (covers: Locator, others: Locator) =>
-  covers.evaluate(
-    (element, others) => {
+/** The texts of what it lies over, among those that the selector names. */
+const coveredBy = (element: Locator, selector: string) =>
+  element.evaluate(
+    (element, selector) => {
       const { left, right, top, bottom } = element.getBoundingClientRect();
-      const covered = (others as Element[]).filter((other) => {
+      const covered = [...document.querySelectorAll(selector)].filter((other) => {
         const box = other.getBoundingClientRect();
-        return (
-          other !== element && box.left < right && box.right > left && box.top < bottom && box.bottom > top
-        );
+        const isApart = box.left >= right || box.right <= left || box.top >= bottom || box.bottom <= top;
+        return other !== element && !isApart;
       });
       return covered.map((other) => other.textContent);
     },
-    await others.elementHandles(),
+    selector,
+    { timeout: 1000 },
   );
 
 test('what happens in the lineup is shown for a moment', async ({ corvale }) => {
@@ -526,7 +526,7 @@ test('what happens in the lineup is shown for a moment', async ({ corvale }) => 
   await expect(async () => {
     leave(3000);
     await expect(notice).toBeVisible({ timeout: 3000 });
-    expect(await coveredBy(notice, lineup(page).getByRole('button'))).toEqual([]);
+    expect(await coveredBy(notice, '.zr-hall-chat-header button')).toEqual([]);
   }).toPass();
   await expect(notice).toBeHidden();
 
@@ -554,7 +554,7 @@ test.describe('with decorations', () => {
     for (const width of [1440, 960]) {
       await page.setViewportSize({ width, height: 900 });
       await expect(place.locator('.zr-hall-lineup-art')).toBeVisible();
-      expect(await coveredBy(place.locator('.zr-hall-lineup-art'), place.locator('> *'))).toEqual([]);
+      expect(await coveredBy(place.locator('.zr-hall-lineup-art'), '.zr-hall-lineup-entry > *')).toEqual([]);
     }
   });
 });

@@ -276,12 +276,12 @@ test('a leave and a return whose answers were lost are known to be done', async 
   await action(page, 'leave').click();
   corvale.control!.next(/^POST .*away-sessions$/, 'lose');
   await button(page, '确认离场').click();
-  await expect(page.getByText('已离场', { exact: true })).toBeVisible();
+  await expect(page.locator('.zr-toast')).toHaveText('已离场');
   await expect(page.getByLabel('当前离场状态')).toBeVisible();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   corvale.control!.next(/^POST .*actions\/return$/, 'lose');
   await button(page, '立即返场').click();
-  await expect(page.getByText('已返场')).toBeVisible();
+  await expect(page.locator('.zr-toast').getByText('已返场')).toBeVisible();
   await expect(page.getByLabel('当前离场状态')).toBeHidden();
 });
 

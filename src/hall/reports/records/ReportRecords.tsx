@@ -4,6 +4,7 @@ import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
 import type { RunBusy } from '../../../base/Utils/useBusy';
 import { useRedraw } from '../../../base/Utils/useRedraw';
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { LegacyReport, ReportSubmission } from '../../core/records/reports';
@@ -55,7 +56,7 @@ export function ReportRecords(props: ReportRecordsProps) {
 
   const write = (send: () => Promise<unknown>, done: string) =>
     void run(
-      send,
+      () => answeredInTime(send()),
       () => {
         toast.success(done);
         onTarget(undefined);
@@ -64,8 +65,9 @@ export function ReportRecords(props: ReportRecordsProps) {
       },
       (failure) => {
         toast.error(hallRequestErrorText(failure));
-        // Somebody else was quicker: the row would be refused again and again.
-        if ([403, 404, 409].includes(HallApiError.from(failure).status)) vm.reload();
+        const { status, isOutcomeOpen } = HallApiError.from(failure);
+        // Somebody else was quicker, or it is done and only the answer was lost: the row would be refused from now on.
+        if (isOutcomeOpen || [403, 404, 409].includes(status)) vm.reload();
       },
     );
 
