@@ -110,7 +110,7 @@ function setOnline({ uid, online }: CommandParam<'onlineStatus'>): void {
     return;
   }
   info.online = online === 1;
-  if (!info.online) info.lastOffline = Date.now() / 1000;
+  if (!info.online) info.lastOffline = im.connectManager.now() / 1000;
   im.channelManager.notifyListeners(info);
 }
 

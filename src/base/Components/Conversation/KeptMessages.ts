@@ -30,7 +30,6 @@ interface Kept {
 export interface Unsent {
   message: Message;
   reasonCode: number;
-  isClosed: boolean;
 }
 
 /** Messages that the service may not have, on this device and by account: pages go without asking. */
@@ -40,7 +39,7 @@ export class KeptMessages {
     ({ no }) => no,
   );
 
-  add({ message, reasonCode, isClosed }: Unsent): void {
+  add({ message, reasonCode }: Unsent): void {
     const { clientMsgNo, channel, setting, timestamp, readyAt, writtenAfter, clientSeq, content } = message;
     this.kept.keep({
       no: clientMsgNo,
@@ -52,7 +51,6 @@ export class KeptMessages {
       after: writtenAfter,
       seq: clientSeq,
       reason: reasonCode,
-      closed: isClosed,
       payload: content.contentObj as Payload,
     });
   }
@@ -61,8 +59,15 @@ export class KeptMessages {
     this.kept.drop(clientMsgNo);
   }
 
+  /** Whoever takes a chat off the list doesn't want it back with the next page. */
+  close({ channelID, channelType }: Channel): void {
+    for (const one of this.kept.all()) {
+      if (one.id === channelID && one.type === channelType) this.kept.keep({ ...one, closed: true });
+    }
+  }
+
   /** As records that have failed, which can be sent again under their own numbers. */
-  all(): Unsent[] {
+  all(): (Unsent & { isClosed: boolean })[] {
     const kept = this.kept.all();
     kept.sort((one, other) => (one.seq ?? 0) - (other.seq ?? 0));
     return kept.map(({ no, id, type, setting, at, ready, after, seq, reason, closed, payload }) => {

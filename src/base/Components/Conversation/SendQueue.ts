@@ -1,6 +1,6 @@
 import { im } from '../../../im';
 import type { Channel } from '../../../im/Channel';
-import { type Conversation, ConversationAction } from '../../../im/Conversation';
+import { ConversationAction } from '../../../im/Conversation';
 import { type Message, MessageStatus, type SendAck } from '../../../im/Message';
 import { timeLeft } from '../../../im/Outbox';
 import { needsUpload } from '../../../im/upload';
@@ -8,6 +8,12 @@ import { EndpointID, MessageReasonCode } from '../../Service/Const';
 import { MessageWrap } from '../../Service/Model';
 import { ZRApp } from '../../Service/ZRApp';
 import { KeptMessages, type Unsent } from './KeptMessages';
+
+/** The user is out of it, or it has ended. */
+const hasNoChat: number[] = [
+  MessageReasonCode.reasonSubscriberNotExist,
+  MessageReasonCode.reasonChannelNotExist,
+];
 
 /**
  * What was sent, from wherever, and hasn't reached the service: the pages of its chats lack it. It stays, on the device
@@ -31,15 +37,14 @@ export class SendQueue {
     ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, (channel: Channel) =>
       this.clear(channel),
     );
-    im.conversationManager.addConversationListener((conversation, action) => {
-      if (action === ConversationAction.remove) this.close(conversation);
+    im.conversationManager.addConversationListener(({ channel }, action) => {
+      if (action === ConversationAction.remove) this.kept.close(channel);
     });
-    for (const unsent of this.kept.all()) {
-      const { message, reasonCode, isClosed } = unsent;
-      this.unsent.set(message.clientMsgNo, unsent);
+    for (const { message, reasonCode, isClosed } of this.kept.all()) {
+      this.unsent.set(message.clientMsgNo, { message, reasonCode });
       if (reasonCode === MessageReasonCode.reasonUnknown && timeLeft(message) > 0) {
         im.chatManager.goOn(message);
-      } else if (!isClosed) im.conversationManager.take(message);
+      } else if (!isClosed && !hasNoChat.includes(reasonCode)) im.conversationManager.take(message);
     }
   }
 
@@ -52,9 +57,11 @@ export class SendQueue {
     });
   }
 
+  /** Also what only another window knows of. */
   remove(clientMsgNos: Iterable<string>): void {
     for (const clientMsgNo of clientMsgNos) {
-      if (this.unsent.delete(clientMsgNo)) this.kept.remove(clientMsgNo);
+      this.unsent.delete(clientMsgNo);
+      this.kept.remove(clientMsgNo);
     }
   }
 
@@ -70,7 +77,7 @@ export class SendQueue {
       this.remove([clientMsgNo]);
       return;
     }
-    const unsent = { message, reasonCode: MessageReasonCode.reasonUnknown, isClosed: false };
+    const unsent = { message, reasonCode: MessageReasonCode.reasonUnknown };
     this.unsent.set(clientMsgNo, unsent);
     this.uploading.add(message);
     await message.uploaded;
@@ -91,14 +98,6 @@ export class SendQueue {
   private keep(unsent: Unsent): void {
     const { message } = unsent;
     if (this.unsent.get(message.clientMsgNo) === unsent && !needsUpload(message)) this.kept.add(unsent);
-  }
-
-  /** Whoever takes a chat off the list doesn't want it back with the next page. */
-  private close({ channel }: Conversation): void {
-    for (const unsent of this.of(channel)) {
-      unsent.isClosed = true;
-      this.keep(unsent);
-    }
   }
 
   private of(channel: Channel): Unsent[] {

@@ -1,3 +1,4 @@
+import { im } from '../../../im';
 import type { ChannelInfo } from '../../../im/Channel';
 
 const HOUR = 3600;
@@ -5,7 +6,7 @@ const HOUR = 3600;
 /** When somebody was last seen; empty while they are online, nothing when it is too long ago to show. */
 export function onlineTip(
   { online, lastOffline }: Pick<ChannelInfo, 'online' | 'lastOffline'>,
-  now = Date.now(),
+  now = im.connectManager.now(),
 ): string | undefined {
   if (online) return '';
   const seconds = now / 1000 - lastOffline;
