@@ -463,8 +463,8 @@ export class BenefitRulesVM extends ProviderListener {
   /** What somebody has written stays open, on the rules as they are now: the next press saves both. */
   private rebaseEditor(editor: BenefitEditorState, written: BenefitRule[]): void {
     const baseRuleSet = this.ruleSet!;
-    const { rules, overtaken } = rebasedRules(editor.baseRuleSet.rules, written, baseRuleSet.rules);
-    const { completionDraft: draft } = editor;
+    const { rule, completionDraft: draft, baseRuleSet: before } = editor;
+    const { rules, overtaken } = rebasedRules(before.rules, written, baseRuleSet.rules, rule.rule_no);
     this.editor = { ...editor, baseRuleSet, completionDraft: draft && { ...draft, rules } };
     toast.error(overtakenTexts[overtaken]);
   }
@@ -477,10 +477,15 @@ export class BenefitRulesVM extends ProviderListener {
   ): Promise<BenefitRuleSet> {
     let base = baseVersion;
     if (this.lost && this.lost.requestId !== requestId) {
-      const earlier = this.lost;
+      const { lost: earlier, editor } = this;
       try {
-        const { version } = await earlier.repeat();
-        if (earlier.baseVersion === baseVersion) base = version;
+        const saved = await earlier.repeat();
+        if (earlier.baseVersion === baseVersion) {
+          base = saved.version;
+          // Or one's own earlier save would later pass for somebody else's.
+          if (editor && editor === this.editor)
+            this.editor = { ...editor, baseRuleSet: normalizeBenefitRuleSet(saved) };
+        }
       } catch (failure) {
         if (isOutcomeOpen(failure)) throw failure;
       }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { BenefitRule, RuleCalculation } from '../../core/records/benefitRules';
 import { validateBenefitRule } from '../ruleChecks';
 import { emptyCalculation, newBenefitRule } from '../ruleModel';
-import { cleanRule } from './ruleDraft';
+import { cleanRule, rebasedRules } from './ruleDraft';
 
 const catalogue = [
   {
@@ -44,4 +44,13 @@ test('blanks that were pasted along are no fault', () => {
 test('a damaged calculation can be opened, to be mended', () => {
   const damaged = rule({ conditions: 'gifts>1' as never });
   expect(validateBenefitRule(cleanRule(damaged), catalogue)).toBe('自动计算条件数据无效，请重新编辑后保存');
+});
+
+test('a rule that is open without a change takes the place of what a colleague made of it, and says so', () => {
+  const [open, other] = [rule({}), rule({})];
+  const changed = { ...open, settlement_value: '20%' };
+  const rebase = (now: BenefitRule[]) => rebasedRules([open, other], [open, other], now, open.rule_no);
+  expect(rebase([changed, other])).toEqual({ rules: [open, other], overtaken: 'changed' });
+  expect(rebase([other])).toEqual({ rules: [other, open], overtaken: 'deleted' });
+  expect(rebase([open, { ...other, settlement_value: '20%' }]).overtaken).toBe('');
 });

@@ -106,17 +106,19 @@ const contentOf = ({ sort_order: _, ...content }: BenefitRule) => contentText(co
 
 /**
  * Puts what somebody has written (`mine`, begun on `before`) on top of what others have saved meanwhile. `overtaken`
- * says whether they have touched one of the same rules.
+ * says whether they have touched one of the same rules. The one that is `open` will be saved as it stands there, also
+ * when nothing in it was changed.
  */
 export function rebasedRules(
   before: readonly BenefitRule[],
   mine: readonly BenefitRule[],
   now: readonly BenefitRule[],
+  open: string,
 ): { rules: BenefitRule[]; overtaken: 'changed' | 'deleted' | '' } {
   const textsIn = (rules: readonly BenefitRule[]) =>
     new Map(rules.map((rule) => [rule.rule_no, contentOf(rule)]));
   const [old, current] = [textsIn(before), textsIn(now)];
-  const written = mine.filter((rule) => old.get(rule.rule_no) !== contentOf(rule));
+  const written = mine.filter((rule) => rule.rule_no === open || old.get(rule.rule_no) !== contentOf(rule));
   const known = written.filter(({ rule_no }) => old.has(rule_no));
   const isChanged = known.some((rule) => {
     const text = current.get(rule.rule_no);
