@@ -234,6 +234,7 @@ test.describe('voice', () => {
     await expect(page.getByText('语音已发送')).toBeHidden();
     await press(page, '发送');
     await expect(page.getByText('语音已发送')).toBeVisible();
+    await expect(page.getByRole('button', { name: '播放语音' })).toHaveCount(1);
   });
 });
 

@@ -25,28 +25,21 @@ function captureFailureText(failure: unknown): string {
   return captureFailures[reason] ?? '截屏失败，请重试';
 }
 
-interface Screenshot {
-  file: File;
-  dataURL: string;
-  width: number;
-  height: number;
-}
-
 /** Sends a picture of a screen, window or tab; the desktop shell has a tool of its own for that. */
 export function ScreenshotToolbar({ icon, conversationContext }: ToolbarProps) {
   const [capturing, runCapture] = useBusy();
   const [sending, runSending] = useBusy();
   const [open, setOpen] = useState(false);
-  const [screenshot, setScreenshot] = useState<Screenshot>();
+  const [screenshot, setScreenshot] = useState<ImageContent>();
 
   const capture = () => {
     if (sending) return;
     const take = async () => {
       const { blob, width, height } = await captureDisplayFrame();
       const file = new File([blob], `screenshot-${Date.now()}.png`, { type: 'image/png' });
-      return { file, dataURL: await readDataURL(file), width, height };
+      return new ImageContent(file, await readDataURL(file), width, height);
     };
-    const taken = (picture: Screenshot) => {
+    const taken = (picture: ImageContent) => {
       setScreenshot(picture);
       setOpen(true);
     };
@@ -59,9 +52,8 @@ export function ScreenshotToolbar({ icon, conversationContext }: ToolbarProps) {
 
   const send = () => {
     if (!screenshot) return;
-    const { file, dataURL, width, height } = screenshot;
     runSending(
-      () => sendMedia(conversationContext, new ImageContent(file, dataURL, width, height)),
+      () => sendMedia(conversationContext, screenshot),
       () => setOpen(false),
       (failure) => toast.error((failure as { msg?: string }).msg || '截屏发送失败，请重试'),
     );
@@ -91,7 +83,7 @@ export function ScreenshotToolbar({ icon, conversationContext }: ToolbarProps) {
       >
         {screenshot && (
           <>
-            <img src={screenshot.dataURL} alt="截屏预览" />
+            <img src={screenshot.imgData} alt="截屏预览" />
             <span className="zr-picture-dialog-size">{`${screenshot.width} × ${screenshot.height}`}</span>
           </>
         )}

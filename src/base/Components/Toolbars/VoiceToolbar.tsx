@@ -32,7 +32,7 @@ export class VoiceToolbar extends Component<ToolbarProps, VoiceToolbarState> {
   /** Of the attempt that counts. Whatever another one still reports is void. */
   private recorder?: VoiceRecorder;
   private timer?: ReturnType<typeof setInterval>;
-  private voice?: { file: File; seconds: number };
+  private voice?: VoiceContent;
 
   override componentWillUnmount() {
     this.discard();
@@ -90,7 +90,7 @@ export class VoiceToolbar extends Component<ToolbarProps, VoiceToolbarState> {
       if (this.recorder !== recorder) return;
       const seconds = Math.max(1, Math.ceil(duration));
       const file = new File([data], `voice-${Date.now()}.amr`, { type: 'audio/amr' });
-      this.voice = { file, seconds };
+      this.voice = new VoiceContent(file, seconds);
       this.setState({ phase: 'ready', elapsed: seconds });
     } catch (failure) {
       this.fail(recorder, failure, '录音处理失败，请重试');
@@ -110,8 +110,7 @@ export class VoiceToolbar extends Component<ToolbarProps, VoiceToolbarState> {
     if (!voice || this.state.phase !== 'ready') return;
     this.setState({ phase: 'sending' });
     try {
-      const content = new VoiceContent(voice.file, voice.seconds);
-      const message = await sendMedia(this.props.conversationContext, content);
+      const message = await sendMedia(this.props.conversationContext, voice);
       this.close();
       await message.acknowledged;
       toast.success('语音已发送');
