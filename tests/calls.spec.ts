@@ -290,6 +290,10 @@ test('a friend is called from their profile, and a service that starts anew ends
   await press(a, '语音通话');
   await press(b, '接听');
   await talk(a);
+  // Whoever is heard may still be on their way in.
+  const { requests } = corvale.control!;
+  const isIn = ({ path, status }: (typeof requests)[number]) => path.endsWith('/joined') && status === 200;
+  await expect.poll(() => requests.filter(isIn).length).toBe(2);
   await corvale.restart();
   for (const page of [a, b]) await expect(view(page)).toBeHidden({ timeout: 20_000 });
   await openChat(b, '知夏');
