@@ -24,7 +24,7 @@ const MOST_STREAMS = 8;
 /** Two browsers that agree on a connection say far less. */
 const LARGEST_FRAME_BYTES = 64 * 1024;
 /** Whoever doesn't take so many frames has had its chance, and so has whoever reads nothing at all. */
-const MOST_WAITING = 200;
+const MOST_WAITING = 400;
 const MOST_UNREAD_BYTES = 4 * 1024 * 1024;
 /** Of one person: a page, and the one before it whose end nobody has noticed yet. */
 const MOST_IN_ROOM = 2;
@@ -60,7 +60,7 @@ export function conferencesOf(service: Service): Conferences {
 
 const newKey = () => randomBytes(24).toString('base64url');
 
-/** Whoever says so much at once that the other seems to take nothing in would throw them out of the call. */
+/** Whoever has said half of what may wait goes themselves, or they could throw the listener out of the call. */
 function isFlooded({ line }: Guest, by: Guest): boolean {
   const said = line.waitingFrom(by.uid);
   return said.length > MOST_WAITING / 2 || Buffer.byteLength(said.join('')) > MOST_UNREAD_BYTES / 2;

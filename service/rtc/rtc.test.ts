@@ -359,7 +359,7 @@ test('a participant who takes nothing in is let go, and so is whoever says too m
   const say = ({ signalling }: Meeting, to: string, times: number) => {
     for (let count = 0; count < times; count += 1) signalling.send({ t: 'text', to, text: '' });
   };
-  for (const speaker of speakers) say(speaker, participant.id, 70);
+  for (const speaker of speakers) say(speaker, participant.id, 140);
   expect(await closed).toBe(CLOSED_UNKNOWN);
 
   say(two, one.self, 300);

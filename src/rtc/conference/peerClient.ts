@@ -17,7 +17,7 @@ import type { ParticipantRecord, PeerSignal, ServerFrame, StreamRecord } from '.
 
 const kinds: TrackKind[] = ['audio', 'video'];
 /**
- * Connections that one person may cost this page in a call; they need a few. A browser gives out some hundred, and
+ * Connections that one person may cost this page in a call; they need a few. A browser gives out some hundreds, and
  * counts closed ones for a while, too.
  */
 const MOST_LINKS = 50;
