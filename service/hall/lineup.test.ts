@@ -239,6 +239,13 @@ it('hands a place on with its task, of which nothing is taken back later', async
   expect(record.removable).toBe(false);
   const revoke = `${mine}/progress-records/${record.progress_id}/actions/revoke`;
   expect((await me.ask('POST', revoke, write({ progress_version: record.version }))).status).toBe(403);
+  // Nor is it passed anew once the other one has left.
+  const handedOn = placeOf(await booking(), taken);
+  await act(host, 'DELETE', `memberships/${handedOn.membership_id}`, {
+    membership_version: handedOn.version,
+  });
+  await join(me, { entry_kind: 'task', task_value: '5.00' });
+  expect(placeOf(await booking(), me).task?.status).toBe('completed');
 });
 
 it('what was passed for a place given up counts when one comes back, unless it is taken back', async () => {

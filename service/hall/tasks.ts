@@ -19,15 +19,19 @@ import { permissionsIn } from './views.ts';
 const PAGE = 20;
 
 /**
- * What a place owes. An existing task grows instead, also that of a place given up in the same round: what was done
- * for it counts on, or it would be passed, and paid, as often as somebody leaves and comes back.
+ * What a place owes. An existing task grows instead: what was done for it counts on. So does what somebody has passed
+ * for a place of this round that was given up, or they would be paid for it as often as they leave and come back.
  */
 export function addTask(service: Service, uid: string, round: Round, value: string, existing = ''): string {
   const { store, clock } = service;
   const { tasks, by } = hallRows(store);
   const { cycle_id, occurrence } = round;
   const { group_no } = occurrence;
-  const isGivenUp = (task: Task) => task.cycle_id === cycle_id && task.uid === uid && task.status === 'void';
+  const passed = progressOf(store, group_no, uid)
+    .filter(({ status }) => status === 'active')
+    .flatMap(({ parts }) => parts.map(([taskID]) => taskID));
+  const isGivenUp = (task: Task) =>
+    task.status === 'void' && task.cycle_id === cycle_id && passed.includes(task.task_id);
   const known = tasks.get(existing) ?? by.tasks.of(group_no).find(isGivenUp);
   const version = String(store.next());
   const { task_id = `task_${version}`, done = 0, at = clock.now() } = known ?? {};
