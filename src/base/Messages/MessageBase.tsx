@@ -1,4 +1,11 @@
-import { Component, type CSSProperties, createRef, type MouseEvent, type ReactNode } from 'react';
+import {
+  Component,
+  type ContextType,
+  type CSSProperties,
+  createRef,
+  type MouseEvent,
+  type ReactNode,
+} from 'react';
 import { im } from '../../im';
 import { Channel, type ChannelInfo } from '../../im/Channel';
 import { MessageStatus } from '../../im/Message';
@@ -14,7 +21,7 @@ import {
   type StopAppearance,
   subscribeMessageAppearance,
 } from '../Service/DecorationAppearance';
-import { observeMessageAppearanceViewport } from '../Service/MessageAppearanceViewport';
+import { ViewportWatch } from '../Service/MessageAppearanceViewport';
 import type { MessageCellProps } from '../Service/MessageManager';
 import { BubblePosition } from '../Service/Model';
 import { ZRApp } from '../Service/ZRApp';
@@ -57,6 +64,8 @@ const nothing = () => {};
 
 /** What most rows have in common: avatar, sender, bubble, selection and the marks of a failed send. */
 export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
+  static override contextType = ViewportWatch;
+  declare context: ContextType<typeof ViewportWatch>;
   override state: MessageBaseState = { appearance: this.knownAppearance() };
   /** The latest that was heard. The state follows with the next drawing. */
   private appearance = this.state.appearance;
@@ -254,7 +263,7 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
     this.appearance = appearance;
     // Every new provider is announced here. Before there is one, nothing needs to know what is visible.
     if (this.stopViewport || !this.root.current || !hasDecorationAppearanceProvider()) return;
-    this.stopViewport = observeMessageAppearanceViewport(this.root.current, (visible) => {
+    this.stopViewport = this.context(this.root.current, (visible) => {
       this.appearanceVisible = visible;
       this.stopAppearance?.setActive(visible);
     });

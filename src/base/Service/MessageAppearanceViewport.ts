@@ -1,11 +1,12 @@
-const callbacks = new Map<Element, (visible: boolean) => void>();
+import { createContext } from 'react';
+
+export type ViewportListener = (visible: boolean) => void;
+
+const callbacks = new Map<Element, ViewportListener>();
 let observer: IntersectionObserver | undefined;
 
 /** Tells whether the element is in or near the visible area, from now until the returned function is called. */
-export function observeMessageAppearanceViewport(
-  element: Element,
-  callback: (visible: boolean) => void,
-): () => void {
+export function observeMessageAppearanceViewport(element: Element, callback: ViewportListener): () => void {
   if (typeof IntersectionObserver === 'undefined') {
     callback(true);
     return () => {};
@@ -28,3 +29,6 @@ function stop(element: Element): void {
   observer?.disconnect();
   observer = undefined;
 }
+
+/** How a message learns that. A long list tells its own, since an observer of each row would slow it down. */
+export const ViewportWatch = createContext(observeMessageAppearanceViewport);

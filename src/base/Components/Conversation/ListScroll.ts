@@ -27,19 +27,20 @@ export class ListScroll {
   private from = 0;
   private start = 0;
   private position = 0;
-  private readonly sizes = new ResizeObserver((changes) => {
-    for (const { target, contentRect } of changes)
-      if (target === this.rows) this.fillPixel(contentRect.height);
+  private readonly sizes = new ResizeObserver(() => {
+    if (this.frame) return;
+    this.fillPixel();
     this.keepEnd();
+    this.onLaidOut();
   });
 
   /** `rows` is the element in the list that holds the rows and nothing else. */
   constructor(
     private readonly list: HTMLElement,
     private readonly rows: HTMLElement,
+    private readonly onLaidOut: () => void,
   ) {
-    this.sizes.observe(list);
-    this.sizes.observe(rows);
+    this.watchSizes();
     for (const intent of intents) list.addEventListener(intent, this.onIntent, { passive: true });
   }
 
@@ -50,10 +51,10 @@ export class ListScroll {
   }
 
   /** Lists end at whole pixels of the screen, so rows that come above would shift the others by a part of one. */
-  private fillPixel(height: number): void {
+  private fillPixel(): void {
     if (!this.isAtEnd) return;
     const scale = Number.isInteger(devicePixelRatio) ? 1 : devicePixelRatio;
-    const pixels = height * scale;
+    const pixels = this.rows.getBoundingClientRect().height * scale;
     this.rows.style.marginTop = `${(Math.ceil(pixels) - pixels) / scale}px`;
   }
 
@@ -80,9 +81,28 @@ export class ListScroll {
 
   /** Indexes of the rows in sight. */
   inSight(): { first: number; end: number } {
+    return this.rowsBetween(this.rows.children, this.list.getBoundingClientRect());
+  }
+
+  /** Those and the ones around them: so many px above, and below as much as the list shows. */
+  around(above: number): { near: Element[]; inSight: Element[] } {
+    const { top, bottom, height } = this.list.getBoundingClientRect();
     const { children } = this.rows;
-    const edges = (index: number) => children[index]!.getBoundingClientRect();
-    return rowsInSight(children.length, edges, this.list.getBoundingClientRect());
+    const { first, end } = this.rowsBetween(children, { top: top - above, bottom: bottom + height });
+    const near = Array.from({ length: end - first }, (_, index) => children[first + index]!);
+    const seen = this.rowsBetween(near, { top, bottom });
+    return { near, inSight: near.slice(seen.first, seen.end) };
+  }
+
+  private rowsBetween(rows: ArrayLike<Element>, view: { top: number; bottom: number }) {
+    return rowsInSight(rows.length, (index) => rows[index]!.getBoundingClientRect(), view);
+  }
+
+  /** Looks after the next layout, too, and so when other rows have come that are as high as those before. */
+  watchSizes(): void {
+    this.sizes.disconnect();
+    this.sizes.observe(this.list);
+    this.sizes.observe(this.rows);
   }
 
   toEnd(animated: boolean): void {
@@ -118,6 +138,8 @@ export class ListScroll {
     this.position = this.from + (end - this.from) * (1 - (1 - part) ** 3);
     this.list.scrollTop = this.position;
     this.frame = part < 1 ? requestAnimationFrame(this.step) : 0;
+    // What would cost a layout of all rows waits until the list has arrived.
+    if (!this.frame) this.watchSizes();
   };
 
   /** Puts the row's upper edge at that of the list. */

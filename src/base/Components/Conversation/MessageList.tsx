@@ -1,17 +1,17 @@
 import { createRef, type KeyboardEvent, type MouseEvent, PureComponent } from 'react';
 import { ConversationClass, ElementID, RowClass } from '../../Messages/styleNames';
 import type { ConversationContext } from '../../Service/ConversationContext';
+import { ViewportWatch } from '../../Service/MessageAppearanceViewport';
 import type { MessageWrap } from '../../Service/Model';
 import { askForMenu } from '../ContextMenus/askForMenu';
 import type { MessageListHandle } from './ConversationVM';
 import { type Beyond, ListScroll, type Places } from './ListScroll';
 import { elementIDOf, keyOf, MessageRow, type RowHost } from './MessageRow';
+import { Sight } from './Sight';
 import './messageList.css';
 
 /** Height of a short text within a run, in px. */
 const SMALL_ROW = 48;
-/** Each change of how rows are laid out costs a layout, so those of this time are made together. */
-const SKIP_EVERY_MS = 500;
 
 interface MessageListProps {
   context: ConversationContext;
@@ -31,16 +31,13 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
   private readonly rows = createRef<HTMLDivElement>();
   private readonly views = new Map<string, MessageRow>();
   private scroll!: ListScroll;
-  private sight?: IntersectionObserver;
-  private readonly outOfSight = new Set<HTMLElement>();
-  private skipTimer?: ReturnType<typeof setTimeout>;
+  private readonly sight = new Sight(() => this.props.onSight());
   /** Where the Tab key comes in: always the newest row. */
   private entry?: HTMLElement;
 
   override componentDidMount() {
-    this.scroll = new ListScroll(this.list.current!, this.rows.current!);
-    this.sight = new IntersectionObserver((entries) => this.rowsMoved(entries), { root: this.list.current });
-    for (const row of this.rows.current!.children) this.sight.observe(row);
+    this.scroll = new ListScroll(this.list.current!, this.rows.current!, this.sight.look);
+    this.sight.start(this.list.current!, this.scroll);
     this.moveEntry();
   }
 
@@ -50,13 +47,13 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
 
   override componentDidUpdate(_props: MessageListProps, _state: object, places: Places) {
     this.scroll.hold(places);
+    this.scroll.watchSizes();
     this.moveEntry();
   }
 
   override componentWillUnmount() {
     this.scroll.dispose();
-    this.sight?.disconnect();
-    clearTimeout(this.skipTimer);
+    this.sight.dispose();
   }
 
   scrollToRow(row: MessageWrap): void {
@@ -82,12 +79,12 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
 
   rowMounted(row: MessageRow): void {
     this.views.set(row.id, row);
-    this.sight?.observe(row.element.current!);
+    this.sight.add(row.element.current!);
   }
 
   rowUnmounted(row: MessageRow): void {
     this.views.delete(row.id);
-    this.sight?.unobserve(row.element.current!);
+    this.sight.remove(row.element.current!);
   }
 
   inSight(): MessageWrap[] {
@@ -112,19 +109,9 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
     return this.scroll.isAtEnd;
   }
 
-  private rowsMoved(entries: IntersectionObserverEntry[]): void {
-    for (const { target, isIntersecting } of entries) {
-      if (!isIntersecting) this.outOfSight.add(target as HTMLElement);
-    }
-    this.skipTimer ??= setTimeout(this.skipRows, SKIP_EVERY_MS);
-    this.props.onSight();
-  }
-
-  /** Once laid out, a row keeps its height, so it needn't be laid out and painted while it is out of sight. */
-  private readonly skipRows = () => {
-    this.skipTimer = undefined;
-    for (const row of this.outOfSight) row.style.contentVisibility = 'auto';
-    this.outOfSight.clear();
+  private readonly scrolled = () => {
+    this.props.onScroll(this.beyond());
+    this.sight.look();
   };
 
   // By keyboard
@@ -173,21 +160,23 @@ export class MessageList extends PureComponent<MessageListProps> implements Mess
         role="log"
         aria-label="聊天记录"
         aria-live={announces ? 'polite' : 'off'}
-        onScroll={() => this.props.onScroll(this.beyond())}
+        onScroll={this.scrolled}
         onKeyDown={this.pressed}
         onContextMenu={this.asked}
       >
         <div ref={this.rows} className={ConversationClass.rows}>
-          {messages.map((message) => (
-            <MessageRow
-              key={keyOf(message)}
-              host={this}
-              message={message}
-              previous={message.preMessage}
-              next={message.nextMessage}
-              selecting={selecting}
-            />
-          ))}
+          <ViewportWatch value={this.sight.watch}>
+            {messages.map((message) => (
+              <MessageRow
+                key={keyOf(message)}
+                host={this}
+                message={message}
+                previous={message.preMessage}
+                next={message.nextMessage}
+                selecting={selecting}
+              />
+            ))}
+          </ViewportWatch>
         </div>
       </div>
     );

@@ -1,0 +1,109 @@
+import { RowClass } from '../../Messages/styleNames';
+import type { ViewportListener } from '../../Service/MessageAppearanceViewport';
+import type { ListScroll } from './ListScroll';
+
+/** While the list moves, each look would cost something in each frame. */
+const LOOK_EVERY_MS = 100;
+/** Each change of how rows are laid out costs a layout, so those of this time are made together. */
+const SKIP_EVERY_MS = 500;
+/** In px. Below, where people read on, it is as much as the list shows. */
+const NEAR_ABOVE = 160;
+
+/**
+ * Follows which rows are in sight, tells what stands in them when they come near, and lets the browser skip the others.
+ * An observer of each row would take its time in every frame, the more the longer a chat is.
+ */
+export class Sight {
+  private scroll?: ListScroll;
+  private isListShown = true;
+  private lookedAt = Number.NEGATIVE_INFINITY;
+  private lookTimer?: ReturnType<typeof setTimeout>;
+  /** The first row in sight and the last. */
+  private edges: (Element | undefined)[] = [];
+  private near = new Set<Element>();
+  private readonly listeners = new Map<Element, ViewportListener>();
+  /** In sight since they came. */
+  private readonly fresh = new Set<HTMLElement>();
+  private readonly outOfSight = new Set<HTMLElement>();
+  private skipTimer?: ReturnType<typeof setTimeout>;
+  private observer?: IntersectionObserver;
+
+  /** `onChange` hears that other rows are in sight, or that some have come. */
+  constructor(private readonly onChange: () => void) {}
+
+  start(list: Element, scroll: ListScroll): void {
+    this.scroll = scroll;
+    // Another page may take the place of the chats.
+    this.observer = new IntersectionObserver((entries) => {
+      const { isIntersecting } = entries.at(-1)!;
+      if (isIntersecting === this.isListShown) return;
+      this.isListShown = isIntersecting;
+      this.edges = [];
+      this.look();
+    });
+    this.observer.observe(list);
+  }
+
+  dispose(): void {
+    this.scroll = undefined;
+    this.observer?.disconnect();
+    clearTimeout(this.lookTimer);
+    clearTimeout(this.skipTimer);
+  }
+
+  add(row: HTMLElement): void {
+    this.fresh.add(row);
+    this.edges = [];
+  }
+
+  remove(row: HTMLElement): void {
+    this.fresh.delete(row);
+    this.near.delete(row);
+  }
+
+  /** Tells whether the element's row is near, from now until the returned function is called. */
+  readonly watch = (element: Element, listener: ViewportListener): (() => void) => {
+    const row = element.closest(`.${RowClass.item}`)!;
+    this.listeners.set(row, listener);
+    if (this.near.has(row)) listener(true);
+    return () => {
+      if (this.listeners.get(row) === listener) this.listeners.delete(row);
+    };
+  };
+
+  /** To be called in every frame in which the list was scrolled or laid out. */
+  readonly look = (): void => {
+    clearTimeout(this.lookTimer);
+    const now = performance.now();
+    const early = this.lookedAt + LOOK_EVERY_MS - now;
+    if (early > 0) {
+      // Within a frame: at its end the browser notes the height of new rows, before any can be skipped.
+      this.lookTimer = setTimeout(() => requestAnimationFrame(this.look), early);
+      return;
+    }
+    this.lookedAt = now;
+    const { near: before, isListShown, scroll } = this;
+    const { near, inSight } = scroll && isListShown ? scroll.around(NEAR_ABOVE) : { near: [], inSight: [] };
+    this.near = new Set(near);
+    for (const row of before) if (!this.near.has(row)) this.listeners.get(row)?.(false);
+    for (const row of near) if (!before.has(row)) this.listeners.get(row)?.(true);
+
+    const [first, last] = [inSight[0], inSight.at(-1)];
+    if (!isListShown || (first === this.edges[0] && last === this.edges[1])) return;
+    this.edges = [first, last];
+    for (const row of this.fresh) {
+      if (inSight.includes(row)) continue;
+      this.fresh.delete(row);
+      this.outOfSight.add(row);
+    }
+    this.skipTimer ??= setTimeout(this.skipRows, SKIP_EVERY_MS);
+    this.onChange();
+  };
+
+  /** Once laid out, a row keeps its height, so it needn't be laid out and painted while it is out of sight. */
+  private readonly skipRows = () => {
+    this.skipTimer = undefined;
+    for (const row of this.outOfSight) row.style.contentVisibility = 'auto';
+    this.outOfSight.clear();
+  };
+}
