@@ -12,6 +12,7 @@ import {
   type ServerFrame,
   type StreamRecord,
 } from '../../src/rtc/conference/wire.ts';
+import { Tries } from '../http/Tries.ts';
 import { isTooDeep } from '../im/payloads.ts';
 import { limitGreeting } from '../im/Sockets.ts';
 import type { Service } from '../Service.ts';
@@ -24,8 +25,13 @@ const MOST_STREAMS = 8;
 /** Two browsers that agree on a connection say far less. */
 const LARGEST_FRAME_BYTES = 64 * 1024;
 /** Whoever doesn't take so many frames has had its chance, and so has whoever reads nothing at all. */
-const MOST_WAITING = 400;
-const MOST_UNREAD_BYTES = 4 * 1024 * 1024;
+const MOST_WAITING = 1_200;
+const MOST_UNREAD_BYTES = 6 * 1024 * 1024;
+/** What one person says to another may fill so much of it: all the others together can't throw anybody out. */
+const SHARE = 1 / 6;
+/** In a minute. Switching the microphone is one. */
+const MOST_CHANGES = 200;
+const LONGEST_SOURCE = 100;
 /** Of one person: a page, and the one before it whose end nobody has noticed yet. */
 const MOST_IN_ROOM = 2;
 const MOST_IN_ALL = 6;
@@ -60,10 +66,9 @@ export function conferencesOf(service: Service): Conferences {
 
 const newKey = () => randomBytes(24).toString('base64url');
 
-/** Whoever has said half of what may wait goes themselves, or they could throw the listener out of the call. */
-function isFlooded({ line }: Guest, by: Guest): boolean {
+function hasRoomFor({ line }: Guest, by: Guest): boolean {
   const said = line.waitingFrom(by.uid);
-  return said.length > MOST_WAITING / 2 || Buffer.byteLength(said.join('')) > MOST_UNREAD_BYTES / 2;
+  return said.length < MOST_WAITING * SHARE && Buffer.byteLength(said.join('')) < MOST_UNREAD_BYTES * SHARE;
 }
 
 /**
@@ -75,6 +80,7 @@ export class Conferences {
   private readonly rooms = new Map<string, Map<string, Guest>>();
   private readonly keys = new Map<string, Guest>();
   private readonly sweep = setInterval(() => this.dropSilent(), HEARTBEAT_MS).unref();
+  private readonly changes: Tries;
   private stopped = false;
 
   /** `gone` hears of everybody who is in a room no longer, on whichever of their pages. */
@@ -83,6 +89,7 @@ export class Conferences {
     private readonly gone: (room: string, uid: string) => void,
   ) {
     ofServices.set(service, this);
+    this.changes = new Tries(service.clock, MOST_CHANGES, 60_000);
   }
 
   /** Lets this person into this room, once and soon. */
@@ -209,6 +216,7 @@ export class Conferences {
 
   private take(guest: Guest, frame: ClientFrame): void {
     if (isTooDeep(frame)) throw new Error('Nested too deep');
+    if (frame.t === 'publish' || frame.t === 'mute') this.changes.count(guest.uid);
     switch (frame.t) {
       case 'publish':
         this.publish(guest, frame);
@@ -233,10 +241,11 @@ export class Conferences {
   private publish(guest: Guest, { number, source }: Extract<ClientFrame, { t: 'publish' }>): void {
     if (!Number.isInteger(number) || guest.streams.size >= MOST_STREAMS) return;
     const { audio, video } = source;
+    const named = (text: string) => String(text).slice(0, LONGEST_SOURCE);
     const stream: StreamRecord = {
       id: `${guest.id}:${number}`,
       origin: guest.id,
-      source: { ...(audio && { audio: String(audio) }), ...(video && { video: String(video) }) },
+      source: { ...(audio && { audio: named(audio) }), ...(video && { video: named(video) }) },
       muted: [],
     };
     guest.streams.set(stream.id, stream);
@@ -251,23 +260,20 @@ export class Conferences {
     this.tellOthers(guest, { t: 'muted', id, kind, muted: !!muted });
   }
 
+  /** What is too much for one listener is lost: whoever takes nothing in must not throw out those who answer them. */
   private tellOne(guest: Guest, id: string, frame: ServerFrame): void {
     const other = this.rooms.get(guest.room)?.get(id);
-    if (other) this.tell(other, frame, guest);
+    if (other && hasRoomFor(other, guest)) this.tell(other, frame, guest.uid);
   }
 
   private tellOthers(guest: Guest, frame: ServerFrame): void {
     for (const other of [...(this.rooms.get(guest.room)?.values() ?? [])]) {
-      if (other !== guest) this.tell(other, frame, guest);
+      if (other !== guest) this.tell(other, frame);
     }
   }
 
-  private tell(guest: Guest, frame: ServerFrame, by: Guest): void {
-    guest.line.send(frame, by.uid);
-    if (isFlooded(guest, by)) {
-      this.remove(by);
-      return;
-    }
+  private tell(guest: Guest, frame: ServerFrame, by?: string): void {
+    guest.line.send(frame, by);
     const isDeaf = guest.socket.bufferedAmount > MOST_UNREAD_BYTES;
     // A close of the usual kind would wait behind all that is unread.
     if (isDeaf) guest.socket.terminate();

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws';
 import type { CommandPayload } from '../../src/im/wire.ts';
 import { Signalling } from '../../src/rtc/conference/Signalling.ts';
-import { CLOSED_UNKNOWN, type ClientFrame, type ServerFrame } from '../../src/rtc/conference/wire.ts';
+import type { ClientFrame, ServerFrame } from '../../src/rtc/conference/wire.ts';
 import { ANSWERED_ELSEWHERE_CODE, RoomCommand, type RTCRoomRecord } from '../../src/rtc/wire.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
@@ -342,30 +342,29 @@ test('whoever has left a call is out of its conference, and comes in by no other
   await vi.waitFor(() => expect([one.isLost(), three.isLost()]).toEqual([true, true]));
 });
 
-test('a participant who takes nothing in is let go, and so is whoever says too much at once', async () => {
+test('neither who says too much nor who takes nothing in throws others out of a call', async () => {
   const a = await service.connect('知夏');
-  const [b, c, d] = [await service.login('小满'), await service.login('江晚'), await service.login('阿鹿')];
-  const room = await call(a, [b.uid, c.uid, d.uid], true);
-  const speakers = [await meet(a, room), await meet(b, room), await meet(c, room)];
-  const [one, two, three] = speakers as [Meeting, Meeting, Meeting];
-  const { address, key } = JSON.parse(atob((await step(d, room, 'prejoin')).body.token));
+  const [b, c] = [await service.login('小满'), await service.login('江晚')];
+  const room = await call(a, [b.uid, c.uid], true);
+  const [one, two] = [await meet(a, room), await meet(b, room)];
+  const { address, key } = JSON.parse(atob((await step(c, room, 'prejoin')).body.token));
   const deaf = new WebSocket(address);
-  const closed = new Promise((resolve) => deaf.on('close', resolve));
   deaf.on('open', () => deaf.send(JSON.stringify({ key })));
-  await vi.waitFor(async () => {
-    expect((await one.find('participant')).participant.user).toBe(d.uid);
-  });
+  await vi.waitFor(async () => expect((await one.find('participant')).participant.user).toBe(c.uid));
   const { participant } = await one.find('participant');
-  const say = ({ signalling }: Meeting, to: string, times: number) => {
-    for (let count = 0; count < times; count += 1) signalling.send({ t: 'text', to, text: '' });
+  const say = ({ signalling }: Meeting, to: string, times: number, text = '') => {
+    for (let count = 0; count < times; count += 1) signalling.send({ t: 'text', to, text });
   };
-  for (const speaker of speakers) say(speaker, participant.id, 140);
-  expect(await closed).toBe(CLOSED_UNKNOWN);
-
-  say(two, one.self, 300);
-  await vi.waitFor(() => expect(two.isLost()).toBe(true));
-  expect([one.isLost(), three.isLost()]).toEqual([false, false]);
-  for (const { signalling } of speakers) signalling.close();
+  say(one, participant.id, 1_500);
+  say(two, one.self, 1_500, 'x'.repeat(10_000));
+  two.signalling.send({ t: 'publish', number: 1, source: { audio: 'mic' } });
+  for (let count = 0; count < 1_500; count += 1) {
+    two.signalling.send({ t: 'mute', id: `${two.self}:1`, kind: 'audio', muted: true });
+  }
+  say(one, two.self, 1, '还在');
+  expect(await two.find('text')).toMatchObject({ text: '还在' });
+  expect([one.isLost(), two.isLost(), deaf.readyState]).toEqual([false, false, WebSocket.OPEN]);
+  for (const { signalling } of [one, two]) signalling.close();
 });
 
 test('nobody throws another out of a call by what they send', async () => {

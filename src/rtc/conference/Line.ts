@@ -30,7 +30,7 @@ export class Line<Out, In> {
     this.write = undefined;
   }
 
-  /** `by` is whoever has caused the frame. */
+  /** `by` is whoever says this to the other end alone. */
   send(frame: Out, by?: string): void {
     // Whatever can't be written fails here, before anything waits for it.
     const text = JSON.stringify(frame);
@@ -50,7 +50,7 @@ export class Line<Out, In> {
     return this.waiting.length;
   }
 
-  /** Those of them that this person has caused. */
+  /** What this person has said among them. */
   waitingFrom(by: string): string[] {
     return this.waiting.filter((frame) => frame.by === by).map(({ text }) => text);
   }
