@@ -12,6 +12,11 @@ import { StorageService } from '../base/Utils/StorageService';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
 import { ChannelTypeGroup } from '../im/wire';
+import { HallBatchActionLayer } from './batch/HallBatchActionLayer';
+import { HallGroupAnnouncement } from './chat/announcement/HallGroupAnnouncement';
+import { HallConversationMetadata } from './chat/conversationList/HallConversationMetadata';
+import { HallConversationStateBadge } from './chat/conversationList/HallConversationStateBadge';
+import { HallEventMessageCell } from './chat/events/HallEventMessageCell';
 import { hallCommandListener } from './commandListener';
 import { getHallConversationMetadataLoader } from './core/conversationMetadata';
 import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/HallEventMessageContent';
@@ -21,12 +26,7 @@ import { DataCenterMenuIcon, openDataCenter } from './dataCenter/DataCenterEmpty
 import { HallSenderRoleTag } from './guild/members/HallSenderRoleTag';
 import { GuideRow } from './lineup/guide/GuideRow';
 import { HallReturnReminderLayer } from './lineup/reminders/HallReturnReminderLayer';
-import { HallBatchActionLayer } from './reports/batch/HallBatchActionLayer';
-import { HallGroupAnnouncement } from './settings/announcement/HallGroupAnnouncement';
-import { HallConversationMetadata } from './settings/conversationList/HallConversationMetadata';
-import { HallConversationStateBadge } from './settings/conversationList/HallConversationStateBadge';
 import { decorateGroupSection, gatherBasicSettings, registerGroupSetting } from './settings/decorators';
-import { HallEventMessageCell } from './settings/events/HallEventMessageCell';
 
 const HallBasicSettings = lateView(() =>
   import('./settings/basic/HallBasicSettings').then((module) => module.HallBasicSettings),
@@ -41,7 +41,7 @@ const LineupPanel = lateView(
 );
 
 const ToolsMenu = lateView(
-  () => import('./reports/tools/HallChatToolsMenu').then(({ HallChatToolsMenu }) => HallChatToolsMenu),
+  () => import('./tools/HallChatToolsMenu').then(({ HallChatToolsMenu }) => HallChatToolsMenu),
   null,
 );
 

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
+import { PageFrame } from '../../base/Components/Layout/PageFrame';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
@@ -15,17 +16,18 @@ interface CoinPageProps {
 /** A page that is about the user's coins: its head says whose they are. */
 export function CoinPage({ title, tabs, children }: CoinPageProps) {
   const { activeUID, name } = ZRApp.loginInfo;
+  const head = (
+    <>
+      {tabs}
+      <span className="zr-coin-page-owner">
+        {activeUID && <ZRAvatar channel={new Channel(activeUID, ChannelTypePerson)} />}
+        <span>{name}</span>
+      </span>
+    </>
+  );
   return (
-    <div className="zr-coin-page">
-      <header className="zr-coin-page-head">
-        <h1>{title}</h1>
-        {tabs}
-        <span className="zr-coin-page-owner">
-          {activeUID && <ZRAvatar channel={new Channel(activeUID, ChannelTypePerson)} />}
-          <span>{name}</span>
-        </span>
-      </header>
-      <div className="zr-coin-page-body">{children}</div>
-    </div>
+    <PageFrame title={title} head={head} bodyClass="zr-coin-page-body">
+      {children}
+    </PageFrame>
   );
 }

@@ -1,8 +1,8 @@
+import { PageFrame } from '../../base/Components/Layout/PageFrame';
 import { Icon } from '../../base/Components/Look/Icon';
 import { Failed, Loading } from '../../base/Components/Look/States';
 import { useModel } from '../../base/Service/useModel';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { HallPage } from '../core/views/HallPage';
 import { hallList } from './HallListVM';
 import { HALL_DATA_CENTER_ACTIVATE_EVENT } from './source';
 import './dataCenterEmptyView.css';
@@ -19,7 +19,7 @@ export function DataCenterEmptyView() {
     halls,
   }));
   return (
-    <HallPage title="数据汇总">
+    <PageFrame title="数据汇总">
       <div className="zr-hall-data-center-none">
         {error ? (
           <Failed message={error} onRetry={openAgain} />
@@ -33,7 +33,7 @@ export function DataCenterEmptyView() {
           </>
         )}
       </div>
-    </HallPage>
+    </PageFrame>
   );
 }
 

@@ -1,7 +1,7 @@
 import { Button } from 'antd';
 import { useState } from 'react';
+import { PageFrame } from '../../base/Components/Layout/PageFrame';
 import { HallApiClient } from '../core/api/HallApiClient';
-import { HallPage } from '../core/views/HallPage';
 import { openDataCenter } from './DataCenterEmptyView';
 import { FactRecordManager } from './facts/FactRecordManager';
 import { clearDataCenterSource, type DataCenterSourceQuery } from './source';
@@ -13,7 +13,7 @@ export function FinanceSourceView({ source }: { source: DataCenterSourceQuery })
   const [repository] = useState(() => new HallApiClient());
   const { groupNo, scope, startAt, endAt, targetUid, metricKeys } = source;
   return (
-    <HallPage
+    <PageFrame
       title="数据汇总 · 财务来源"
       head={
         <Button
@@ -44,6 +44,6 @@ export function FinanceSourceView({ source }: { source: DataCenterSourceQuery })
           query={{ scope, targetUid, startAt, endAt, metricKeys }}
         />
       </section>
-    </HallPage>
+    </PageFrame>
   );
 }

@@ -1,6 +1,7 @@
 import { Button, Segmented } from 'antd';
 import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
 import { moveAlong } from '../../../base/Components/ContextMenus/moveAlong';
+import { PageFrame } from '../../../base/Components/Layout/PageFrame';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Failed } from '../../../base/Components/Look/States';
@@ -10,7 +11,6 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import type { DataCenterGroup, DataScope } from '../../core/records/dataCenter';
-import { HallPage } from '../../core/views/HallPage';
 import { FactDetailsDialog } from '../dialogs/FactDetailsDialog';
 import { HallPickerDialog } from '../dialogs/HallPickerDialog';
 import { HostDialog } from '../dialogs/HostDialog';
@@ -34,11 +34,11 @@ export function DataCenterHallView({ group, scope, repository }: DataCenterHallV
     <Provider
       create={() => new DataCenterVM(group, scope, repository)}
       render={(vm) => (
-        <HallPage title="数据汇总" toEdge head={<Head vm={vm} />}>
+        <PageFrame title="数据汇总" toEdge head={<Head vm={vm} />}>
           <Overview vm={vm} />
           <Statistics vm={vm} />
           <Dialogs vm={vm} />
-        </HallPage>
+        </PageFrame>
       )}
     />
   );

@@ -1,5 +1,6 @@
 import { Button, Segmented } from 'antd';
 import { type ReactNode, type RefObject, useDeferredValue, useId, useLayoutEffect, useRef } from 'react';
+import { PageFrame } from '../../../base/Components/Layout/PageFrame';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Failed, Loading } from '../../../base/Components/Look/States';
@@ -7,7 +8,6 @@ import { Provider } from '../../../base/Service/Provider';
 import { formatDecimalText } from '../../../base/Utils/decimals';
 import type { DataScope } from '../../core/records/dataCenter';
 import type { FinanceReport, FinanceTotals, PeriodRef } from '../../core/records/finance';
-import { HallPage } from '../../core/views/HallPage';
 import type { DataCenterSourceQuery } from '../../dataCenter/source';
 import { FinanceTrendChart } from '../FinanceTrendChart';
 import { formatYuanAmount, rosterCountText } from '../labels';
@@ -55,7 +55,7 @@ function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
     onOpenSource?.(source);
   };
   return (
-    <HallPage
+    <PageFrame
       title="财务中心"
       bodyRef={body}
       head={
@@ -106,7 +106,7 @@ function Report({ vm, onOpenPeriod, onOpenSource }: ReportProps) {
           if (place !== undefined) body.current?.scrollBy(0, peopleTop() - place);
         }}
       />
-    </HallPage>
+    </PageFrame>
   );
 }
 

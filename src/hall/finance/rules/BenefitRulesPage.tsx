@@ -1,5 +1,6 @@
 import { Button, Input, Tooltip } from 'antd';
 import { type ReactNode, useEffect, useState } from 'react';
+import { PageFrame } from '../../../base/Components/Layout/PageFrame';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Loading } from '../../../base/Components/Look/States';
@@ -9,7 +10,6 @@ import { saveBlob } from '../../../base/Utils/saveFile';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import type { BenefitRule, OptionEntry } from '../../core/records/benefitRules';
 import { HallDialog } from '../../core/views/HallDialog';
-import { HallPage } from '../../core/views/HallPage';
 import { FinanceHallPicker } from '../report/FinanceHallPicker';
 import { benefitOptionLabel } from '../ruleModel';
 import {
@@ -40,7 +40,7 @@ function Page({ vm }: { vm: BenefitRulesVM }) {
   const { editor, ruleSet, halls, hallsRead } = vm;
   const hasNone = halls.length === 0 && !hallsRead.loading && !hallsRead.error;
   return (
-    <HallPage
+    <PageFrame
       title="福利规则配置"
       head={
         <>
@@ -94,7 +94,7 @@ function Page({ vm }: { vm: BenefitRulesVM }) {
       )}
       {vm.deleting && <DeleteDialog vm={vm} rule={vm.deleting} />}
       {vm.templates.isOpen && <TemplateDialog vm={vm} />}
-    </HallPage>
+    </PageFrame>
   );
 }
 

@@ -1,5 +1,6 @@
 import { Button, Segmented, Select, Tooltip } from 'antd';
 import type { ReactNode } from 'react';
+import { PageFrame } from '../../../base/Components/Layout/PageFrame';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { Failed, Loading } from '../../../base/Components/Look/States';
 import { Provider } from '../../../base/Service/Provider';
@@ -8,7 +9,6 @@ import type { HallApiClient } from '../../core/api/HallApiClient';
 import type { DataScope } from '../../core/records/dataCenter';
 import type { BenefitSettlement, PeriodRef, SettlementExportView } from '../../core/records/finance';
 import { DateTimeField } from '../../core/views/DateTimeField';
-import { HallPage } from '../../core/views/HallPage';
 import { periodKindLabel, SETTLEMENT_CYCLE_LABELS, SETTLEMENT_STATUS_LABELS } from '../labels';
 import { currentBeijingInput, formatBeijingTimestamp } from '../periods';
 import { MemberTable } from './MemberTable';
@@ -45,7 +45,7 @@ function Page({ vm, onBack }: { vm: SettlementVM; onBack?: () => void }) {
   const panel = { repository, reload, accessBlocked: blocked, onAccessDenied: () => vm.loseAccess() };
   const isOverview = view === 'overview' && !context.windowID;
   return (
-    <HallPage
+    <PageFrame
       dense
       title="财务中心"
       head={
@@ -106,7 +106,7 @@ function Page({ vm, onBack }: { vm: SettlementVM; onBack?: () => void }) {
         </>
       )}
       {vm.recalculation.isOpen && <RecalculationDialog recalculation={vm.recalculation} />}
-    </HallPage>
+    </PageFrame>
   );
 }
 

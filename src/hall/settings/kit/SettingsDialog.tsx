@@ -1,7 +1,7 @@
 import { Button, Modal } from 'antd';
 import type { ReactNode } from 'react';
 import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
-import { HallTopTypeEditorTitle } from '../../core/views/HallTopTypeEditorTitle';
+import { HallTopTypeEditorTitle } from './HallTopTypeEditorTitle';
 import './settingsDialog.css';
 
 export interface SettingsDialogProps {

@@ -9,8 +9,8 @@ import type {
   HallTopCardSkin,
   HallTopCardType,
 } from '../../core/records/settings';
-import { toNumberOrEmpty } from '../../core/views/HallTopTypeEditorTitle';
 import { HallSubAccordion } from '../kit/HallAccordion';
+import { toNumberOrEmpty } from '../kit/HallTopTypeEditorTitle';
 import { HallNavigationRow, HallSettingRow } from '../kit/rows';
 import { formatTwoDecimals } from '../kit/rules';
 import { SettingsDialog } from '../kit/SettingsDialog';

@@ -1,10 +1,10 @@
 import { Button } from 'antd';
 import { useState } from 'react';
-import { Loading } from '../../../base/Components/Look/States';
-import { Provider } from '../../../base/Service/Provider';
-import { HallApiClient } from '../../core/api/HallApiClient';
-import type { BatchResultItem } from '../../core/records/reports';
-import { HallModal } from '../../core/views/HallModal';
+import { Loading } from '../../base/Components/Look/States';
+import { Provider } from '../../base/Service/Provider';
+import { HallApiClient } from '../core/api/HallApiClient';
+import type { BatchResultItem } from '../core/records/reports';
+import { HallModal } from '../core/views/HallModal';
 import { BatchRowFace } from './BatchRow';
 import { BatchSendVM } from './BatchSendVM';
 import { BATCH_REPORT_TYPES, type BatchTarget, dedupeBatchTargets, isBatchDone } from './batch';

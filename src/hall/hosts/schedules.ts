@@ -1,9 +1,9 @@
-import { padTwoDigits } from '../../../base/Utils/timeText';
-import type { NamedMember } from '../../core/records/common';
-import type { HallGearSchedule, HallGearType } from '../../core/records/reports';
-import type { HallCycleRuntimeContext, HallGear } from '../../core/records/runtime';
-import type { HallGroupSettings } from '../../core/records/settings';
-import { hasExplicitRuntimeBindings } from '../../core/runtime/bindings';
+import { padTwoDigits } from '../../base/Utils/timeText';
+import type { NamedMember } from '../core/records/common';
+import type { HallGearSchedule, HallGearType } from '../core/records/reports';
+import type { HallCycleRuntimeContext, HallGear } from '../core/records/runtime';
+import type { HallGroupSettings } from '../core/records/settings';
+import { hasExplicitRuntimeBindings } from '../core/runtime/bindings';
 
 const HOUR = 60;
 const DAY = 24 * HOUR;

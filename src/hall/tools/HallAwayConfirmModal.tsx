@@ -1,7 +1,7 @@
 import { Button } from 'antd';
-import { Icon } from '../../../base/Components/Look/Icon';
-import type { HallLeaveCapability } from '../../core/records/runtime';
-import { HallModal } from '../../core/views/HallModal';
+import { Icon } from '../../base/Components/Look/Icon';
+import type { HallLeaveCapability } from '../core/records/runtime';
+import { HallModal } from '../core/views/HallModal';
 import './awayConfirm.css';
 
 interface HallAwayConfirmModalProps {

@@ -1,9 +1,9 @@
-import { toast } from '../../../base/Components/Look/toast';
-import { ProviderListener } from '../../../base/Service/Provider';
-import { ZRApp } from '../../../base/Service/ZRApp';
-import type { HallApiClient } from '../../core/api/HallApiClient';
-import type { BatchAwaySession, BatchResultItem } from '../../core/records/reports';
-import { createHallRequestId } from '../../core/requestIds';
+import { toast } from '../../base/Components/Look/toast';
+import { ProviderListener } from '../../base/Service/Provider';
+import { ZRApp } from '../../base/Service/ZRApp';
+import type { HallApiClient } from '../core/api/HallApiClient';
+import type { BatchAwaySession, BatchResultItem } from '../core/records/reports';
+import { createHallRequestId } from '../core/requestIds';
 import {
   type BatchPreflight,
   type BatchTarget,

@@ -1,11 +1,11 @@
 import { Button } from 'antd';
 import { useLayoutEffect, useRef } from 'react';
-import { Layer } from '../../../base/Components/Layer/Layer';
-import { Icon } from '../../../base/Components/Look/Icon';
-import { useLeave } from '../../../base/Service/unsent';
-import type { HallGearType } from '../../core/records/reports';
-import { HallPortalMenu } from '../../core/views/HallPortalMenu';
-import { useChoiceMenu } from '../../core/views/useChoiceMenu';
+import { Layer } from '../../base/Components/Layer/Layer';
+import { Icon } from '../../base/Components/Look/Icon';
+import { useLeave } from '../../base/Service/unsent';
+import type { HallGearType } from '../core/records/reports';
+import { HallPortalMenu } from '../core/views/HallPortalMenu';
+import { useChoiceMenu } from '../core/views/useChoiceMenu';
 import type { HostSettingsVM } from './HostSettingsVM';
 import {
   gearTypeNames,

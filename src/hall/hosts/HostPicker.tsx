@@ -1,14 +1,14 @@
 import { Button } from 'antd';
 import { useState } from 'react';
-import { ZRAvatar } from '../../../base/Components/Avatar/ZRAvatar';
-import { Icon } from '../../../base/Components/Look/Icon';
-import { toast } from '../../../base/Components/Look/toast';
-import { Channel } from '../../../im/Channel';
-import { ChannelTypePerson } from '../../../im/wire';
-import { isMemberFound } from '../../core/runtime/members';
-import type { FixedGearMember } from '../../core/views/FixedGearMemberModal';
-import { HallModal } from '../../core/views/HallModal';
-import { HallSearchField } from '../../core/views/HallSearchField';
+import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
+import { Icon } from '../../base/Components/Look/Icon';
+import { toast } from '../../base/Components/Look/toast';
+import { Channel } from '../../im/Channel';
+import { ChannelTypePerson } from '../../im/wire';
+import { isMemberFound } from '../core/runtime/members';
+import { HallModal } from '../core/views/HallModal';
+import { HallSearchField } from '../core/views/HallSearchField';
+import type { FixedGearMember } from './FixedGearMemberModal';
 import './hostPicker.css';
 
 const MOST_HOSTS = 2;

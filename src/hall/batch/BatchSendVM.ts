@@ -1,11 +1,11 @@
-import { toast } from '../../../base/Components/Look/toast';
-import { ProviderListener } from '../../../base/Service/Provider';
-import { ZRApp } from '../../../base/Service/ZRApp';
-import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
-import type { ItemList } from '../../core/records/common';
-import type { BatchQueueEntry, BatchReport, BatchResultItem } from '../../core/records/reports';
-import { createHallRequestId } from '../../core/requestIds';
+import { toast } from '../../base/Components/Look/toast';
+import { ProviderListener } from '../../base/Service/Provider';
+import { ZRApp } from '../../base/Service/ZRApp';
+import type { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError } from '../core/api/HallApiError';
+import type { ItemList } from '../core/records/common';
+import type { BatchQueueEntry, BatchReport, BatchResultItem } from '../core/records/reports';
+import { createHallRequestId } from '../core/requestIds';
 import {
   type BatchPreflight,
   type BatchTarget,

@@ -1,7 +1,7 @@
 import { Modal } from 'antd';
 import { useState } from 'react';
-import { toast } from '../../../base/Components/Look/toast';
-import { firstOfEach, HallDualMemberPicker, pickerItemName } from './HallDualMemberPicker';
+import { toast } from '../../base/Components/Look/toast';
+import { firstOfEach, HallDualMemberPicker, pickerItemName } from '../core/views/HallDualMemberPicker';
 import './fixedGearMemberModal.css';
 
 export interface FixedGearMember {

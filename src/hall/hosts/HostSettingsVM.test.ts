@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest';
-import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
-import type { HallGearSchedule } from '../../core/records/reports';
-import type { HallGroupSettings } from '../../core/records/settings';
+import type { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError } from '../core/api/HallApiError';
+import type { HallGearSchedule } from '../core/records/reports';
+import type { HallGroupSettings } from '../core/records/settings';
 import { HostSettingsVM } from './HostSettingsVM';
 
-vi.mock('../../../base/Components/Look/toast', () => ({ toast: { warning: vi.fn(), error: vi.fn() } }));
+vi.mock('../../base/Components/Look/toast', () => ({ toast: { warning: vi.fn(), error: vi.fn() } }));
 
 it('whoever was changing a schedule that is gone finds the list, not another schedule in the form', async () => {
   const schedule = (schedule_id: string, hour: number) =>

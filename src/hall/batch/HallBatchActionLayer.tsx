@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
-import { lateView } from '../../../base/Components/Look/lateView';
-import { toast } from '../../../base/Components/Look/toast';
-import { HALL_BATCH_ACTION_EVENT, type HallBatchAction } from '../../../base/Hall/HallEvents';
-import type { HallApiClient } from '../../core/api/HallApiClient';
+import { lateView } from '../../base/Components/Look/lateView';
+import { toast } from '../../base/Components/Look/toast';
+import { HALL_BATCH_ACTION_EVENT, type HallBatchAction } from '../../base/Hall/HallEvents';
+import type { HallApiClient } from '../core/api/HallApiClient';
 import { type BatchTarget, dedupeBatchTargets } from './batch';
 
 const BatchSendModal = lateView(

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { HallRuntimeOverview } from '../../core/records/runtime';
+import type { HallRuntimeOverview } from '../records/runtime';
 import { awayRemainingSeconds, chineseOrdinal, overdueCheckDelay, resolveActiveAway } from './away';
 
 const leave = {

@@ -1,15 +1,15 @@
-import { toast } from '../../../base/Components/Look/toast';
-import { LatestRead } from '../../../base/Service/LatestRead';
-import { ProviderListener } from '../../../base/Service/Provider';
-import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
-import { loadHallGroupMembers } from '../../core/groupMembers';
-import type { HallGearSchedule } from '../../core/records/reports';
-import type { HallGear } from '../../core/records/runtime';
-import type { HallGroupSettings } from '../../core/records/settings';
-import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
-import type { FixedGearMember } from '../../core/views/FixedGearMemberModal';
-import { readRuntimeContext } from '../readContext';
+import { toast } from '../../base/Components/Look/toast';
+import { LatestRead } from '../../base/Service/LatestRead';
+import { ProviderListener } from '../../base/Service/Provider';
+import type { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError, hallRequestErrorText } from '../core/api/HallApiError';
+import { loadHallGroupMembers } from '../core/groupMembers';
+import type { HallGearSchedule } from '../core/records/reports';
+import type { HallGear } from '../core/records/runtime';
+import type { HallGroupSettings } from '../core/records/settings';
+import { attemptFor, type HallRequestAttempt } from '../core/requestIds';
+import { readRuntimeContext } from '../core/runtime/readContext';
+import type { FixedGearMember } from './FixedGearMemberModal';
 import {
   clockToMinute,
   defaultScheduleWindow,

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { toast } from '../../../base/Components/Look/toast';
-import { ZRApp } from '../../../base/Service/ZRApp';
-import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
-import type { BatchQueueEntry, BatchResultItem } from '../../core/records/reports';
-import type { HallCycleRuntimeContext, HallRuntimeOverview } from '../../core/records/runtime';
-import { HALL_BATCH_COMPLETED_EVENT } from '../../core/signals';
+import { toast } from '../../base/Components/Look/toast';
+import { ZRApp } from '../../base/Service/ZRApp';
+import type { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError } from '../core/api/HallApiError';
+import type { BatchQueueEntry, BatchResultItem } from '../core/records/reports';
+import type { HallCycleRuntimeContext, HallRuntimeOverview } from '../core/records/runtime';
+import { HALL_BATCH_COMPLETED_EVENT } from '../core/signals';
 import { BatchAwayVM } from './BatchAwayVM';
 import { BatchSendVM } from './BatchSendVM';
 import {

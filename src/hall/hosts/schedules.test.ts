@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { HallCycleRuntimeContext, HallGear } from '../../core/records/runtime';
-import type { HallGroupSettings } from '../../core/records/settings';
+import type { HallCycleRuntimeContext, HallGear } from '../core/records/runtime';
+import type { HallGroupSettings } from '../core/records/settings';
 import {
   clockToMinute,
   defaultScheduleWindow,

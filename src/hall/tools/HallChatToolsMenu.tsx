@@ -1,67 +1,65 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { Icon, type IconName } from '../../../base/Components/Look/Icon';
-import { lateView } from '../../../base/Components/Look/lateView';
-import { toast } from '../../../base/Components/Look/toast';
+import { Icon, type IconName } from '../../base/Components/Look/Icon';
+import { lateView } from '../../base/Components/Look/lateView';
+import { toast } from '../../base/Components/Look/toast';
 import {
   HALL_LEAVE_CAPABILITY_EVENT,
   HALL_QUICK_ACTION_EVENT,
   type HallLeaveCapability,
   type HallQuickAction,
-} from '../../../base/Hall/HallEvents';
-import { useBusy } from '../../../base/Utils/useBusy';
-import { answeredInTime } from '../../core/answeredInTime';
-import { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
-import { HallErrorCode } from '../../core/records/common';
-import type { HallRuntimePermissions } from '../../core/records/runtime';
+} from '../../base/Hall/HallEvents';
+import { useBusy } from '../../base/Utils/useBusy';
+import { answeredInTime } from '../core/answeredInTime';
+import { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError, hallErrorText } from '../core/api/HallApiError';
+import { HallErrorCode } from '../core/records/common';
+import type { HallRuntimePermissions } from '../core/records/runtime';
 import {
-  HALL_BATCH_COMPLETED_EVENT,
-  HALL_OPEN_TOOLS_EVENT,
-  type HallBatchCompleted,
-} from '../../core/signals';
-import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../../core/stores/useHallRuntime';
-import { useChoiceMenu } from '../../core/views/useChoiceMenu';
-import { awayRefusalText, type HallActiveAway, overdueCheckDelay, resolveActiveAway } from './away';
+  awayRefusalText,
+  type HallActiveAway,
+  overdueCheckDelay,
+  resolveActiveAway,
+} from '../core/runtime/away';
+import { HALL_BATCH_COMPLETED_EVENT, HALL_OPEN_TOOLS_EVENT, type HallBatchCompleted } from '../core/signals';
+import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../core/stores/useHallRuntime';
+import { useChoiceMenu } from '../core/views/useChoiceMenu';
 import { HallAwayBanner } from './HallAwayBanner';
 import { HallAwayConfirmModal } from './HallAwayConfirmModal';
 import './toolsMenu.css';
 
 const MyTasks = lateView(
-  () => import('../../lineup/tasks/HallMyTasksModal').then(({ HallMyTasksModal }) => HallMyTasksModal),
+  () => import('../lineup/tasks/HallMyTasksModal').then(({ HallMyTasksModal }) => HallMyTasksModal),
   null,
 );
 const HelpTask = lateView(
-  () => import('../../lineup/tasks/HallHelpTaskModal').then(({ HallHelpTaskModal }) => HallHelpTaskModal),
+  () => import('../lineup/tasks/HallHelpTaskModal').then(({ HallHelpTaskModal }) => HallHelpTaskModal),
   null,
 );
 const MicReminder = lateView(
   () =>
-    import('../../lineup/reminders/HallMicReminderModal').then(
+    import('../lineup/reminders/HallMicReminderModal').then(
       ({ HallMicReminderModal }) => HallMicReminderModal,
     ),
   null,
 );
 const MyTopCards = lateView(
   () =>
-    import('../../lineup/topCards/HallMyTopCardsModal').then(
-      ({ HallMyTopCardsModal }) => HallMyTopCardsModal,
-    ),
+    import('../lineup/topCards/HallMyTopCardsModal').then(({ HallMyTopCardsModal }) => HallMyTopCardsModal),
   null,
 );
 const TopCardSettings = lateView(
   () =>
-    import('../../lineup/topCards/HallTopCardSettingsModal').then(
+    import('../lineup/topCards/HallTopCardSettingsModal').then(
       ({ HallTopCardSettingsModal }) => HallTopCardSettingsModal,
     ),
   null,
 );
 const HostSettings = lateView(
-  () =>
-    import('../schedules/HallHostSettingsModal').then(({ HallHostSettingsModal }) => HallHostSettingsModal),
+  () => import('../hosts/HallHostSettingsModal').then(({ HallHostSettingsModal }) => HallHostSettingsModal),
   null,
 );
 const ReportPanel = lateView(
-  () => import('../panel/HallReportPanel').then(({ HallReportPanel }) => HallReportPanel),
+  () => import('../reports/panel/HallReportPanel').then(({ HallReportPanel }) => HallReportPanel),
   null,
 );
 

@@ -1,6 +1,6 @@
-import type { HallApiClient } from '../core/api/HallApiClient';
-import { HallApiError } from '../core/api/HallApiError';
-import type { HallCycleRuntimeContext } from '../core/records/runtime';
+import type { HallApiClient } from '../api/HallApiClient';
+import { HallApiError } from '../api/HallApiError';
+import type { HallCycleRuntimeContext } from '../records/runtime';
 
 /** The rounds of a group; nothing for one that never was a hall. */
 export async function readRuntimeContext(

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Icon } from '../../../base/Components/Look/Icon';
-import { ZRApp } from '../../../base/Service/ZRApp';
-import type { BatchResultItem } from '../../core/records/reports';
+import { Icon } from '../../base/Components/Look/Icon';
+import { ZRApp } from '../../base/Service/ZRApp';
+import type { BatchResultItem } from '../core/records/reports';
 import type { BatchPreflight, BatchTarget } from './batch';
 import './batch.css';
 

@@ -1,10 +1,10 @@
 import { Button } from 'antd';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { Icon } from '../../../base/Components/Look/Icon';
-import { lengthText } from '../../../base/Messages/clockTexts';
-import { ConversationClass } from '../../../base/Messages/styleNames';
-import type { HallAwaySession } from '../../core/records/reports';
-import { awayRemainingSeconds, chineseOrdinal } from './away';
+import { Icon } from '../../base/Components/Look/Icon';
+import { lengthText } from '../../base/Messages/clockTexts';
+import { ConversationClass } from '../../base/Messages/styleNames';
+import type { HallAwaySession } from '../core/records/reports';
+import { awayRemainingSeconds, chineseOrdinal } from '../core/runtime/away';
 import './awayBanner.css';
 
 interface HallAwayBannerProps {

@@ -1,18 +1,18 @@
-import type { HallBatchAction } from '../../../base/Hall/HallEvents';
-import { formatBeijingDateTime } from '../../../base/Utils/beijingTime';
-import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError } from '../../core/api/HallApiError';
+import type { HallBatchAction } from '../../base/Hall/HallEvents';
+import { formatBeijingDateTime } from '../../base/Utils/beijingTime';
+import type { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError } from '../core/api/HallApiError';
 import type {
   BatchAwaySession,
   BatchQueueEntry,
   BatchReport,
   BatchResultItem,
-} from '../../core/records/reports';
-import type { HallCycleRuntimeContext, HallRuntimeOverview } from '../../core/records/runtime';
-import { pickHallBinding } from '../../core/runtime/bindings';
-import { HALL_BATCH_COMPLETED_EVENT, type HallBatchCompleted } from '../../core/signals';
-import { readRuntimeContext } from '../readContext';
-import { resolveActiveAway } from '../tools/away';
+} from '../core/records/reports';
+import type { HallCycleRuntimeContext, HallRuntimeOverview } from '../core/records/runtime';
+import { resolveActiveAway } from '../core/runtime/away';
+import { pickHallBinding } from '../core/runtime/bindings';
+import { readRuntimeContext } from '../core/runtime/readContext';
+import { HALL_BATCH_COMPLETED_EVENT, type HallBatchCompleted } from '../core/signals';
 
 export type BatchTarget = HallBatchAction['targets'][number];
 export type BatchActionKind = HallBatchAction['action'];

@@ -1,6 +1,6 @@
 import { onlyText } from '../../../base/Utils/jsonValues';
-import type { HallAwaySession } from '../../core/records/reports';
-import type { HallLeaveCapability, HallRuntimeOverview } from '../../core/records/runtime';
+import type { HallAwaySession } from '../records/reports';
+import type { HallLeaveCapability, HallRuntimeOverview } from '../records/runtime';
 
 /** Where a leave is kept decides how somebody comes back from it. */
 export interface HallActiveAway {

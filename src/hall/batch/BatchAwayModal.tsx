@@ -1,9 +1,9 @@
 import { Button } from 'antd';
 import { useState } from 'react';
-import { Loading } from '../../../base/Components/Look/States';
-import { Provider } from '../../../base/Service/Provider';
-import { HallApiClient } from '../../core/api/HallApiClient';
-import { HallModal } from '../../core/views/HallModal';
+import { Loading } from '../../base/Components/Look/States';
+import { Provider } from '../../base/Service/Provider';
+import { HallApiClient } from '../core/api/HallApiClient';
+import { HallModal } from '../core/views/HallModal';
 import { BatchAwayVM } from './BatchAwayVM';
 import { BatchRowFace } from './BatchRow';
 import { type BatchTarget, dedupeBatchTargets } from './batch';
