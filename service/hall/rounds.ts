@@ -70,9 +70,11 @@ export function roundsBetween(schedules: Schedule[], kept: Occurrence[], from: n
     { length: beijingDay(to) - beijingDay(from) + 2 },
     (_, index) => beijingDay(from) - 1 + index,
   );
-  const known = new Set(kept.map(({ occurrence_id }) => occurrence_id));
+  // A hall keeps some for each change of its schedules, and is asked for its rounds all the time.
+  const recent = kept.filter(({ start }) => start >= dayStart(days[0]!));
+  const known = new Set(recent.map(({ occurrence_id }) => occurrence_id));
   const occurrences = [
-    ...kept,
+    ...recent,
     ...schedules
       .flatMap((schedule) => days.map((day) => occurrenceOn(schedule, day)))
       .filter(({ occurrence_id }) => !known.has(occurrence_id)),
