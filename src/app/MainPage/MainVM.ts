@@ -2,6 +2,7 @@ import { toast } from '../../base/Components/Look/toast';
 import type { Menus } from '../../base/Service/Menus';
 import { ProviderListener } from '../../base/Service/Provider';
 import { poweredByShell, shellIPC } from '../../base/Service/shellBridge';
+import { leavePage } from '../../base/Service/unsent';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { logFailure } from '../../base/Utils/Failure';
 import { sortMenus } from './menuOrder';
@@ -88,6 +89,7 @@ export class MainVM extends ProviderListener {
     if (!this.menu) this.followRoute('/');
     this.stopRoutes = ZRApp.route.subscribe((path) => this.followRoute(path));
     ZRApp.endpoints.onConversation = () => this.followConversation();
+    ZRApp.endpoints.leavePage = leavePage;
     if (poweredByShell()) this.appUpdateInit();
     else this.requestVersionCheck();
   }
@@ -100,10 +102,12 @@ export class MainVM extends ProviderListener {
   /** The user selects a menu: both panes start from their roots again. */
   selectMenu(menu: Menus): void {
     if (menu.id === this.menu?.id) return;
-    ZRApp.routeLeft.popToRoot();
-    ZRApp.routeRight.popToRoot();
-    this.currentMenus = menu;
-    menu.onPress?.();
+    leavePage(() => {
+      ZRApp.routeLeft.popToRoot();
+      ZRApp.routeRight.popToRoot();
+      this.currentMenus = menu;
+      menu.onPress?.();
+    });
   }
 
   /** A feature pushed this path: its menu becomes current, and what the feature has opened stays open. */

@@ -52,6 +52,8 @@ export class EndpointCommon {
   conversationPage?: ComponentType<ConversationPageProps>;
   /** Hears of each conversation that is shown; set by the main page. */
   onConversation?: () => void;
+  /** Goes on unless somebody keeps to what they are filling in; set by the main page. */
+  leavePage = (go: () => void): void => go();
   /** Of the conversation that was opened last. */
   private pageKey = '';
   private readonly _onLogins = new Listeners<[]>('A step after the login failed');
@@ -81,6 +83,12 @@ export class EndpointCommon {
 
   /** Opens the conversation in the right pane, at its first unread message unless told otherwise. */
   showConversation(channel: Channel, opts?: ShowConversationOptions): void {
+    const stays = channel.isEqual(this.host.openChannel) && !opts?.initLocateMessageSeq;
+    if (stays) this.show(channel, opts);
+    else this.leavePage(() => this.show(channel, opts));
+  }
+
+  private show(channel: Channel, opts?: ShowConversationOptions): void {
     this.isOpenAlready = channel.isEqual(this.host.openChannel);
     this.host.openChannel = channel;
     EndpointManager.shared.invoke(EndpointID.showConversation, { channel, opts });

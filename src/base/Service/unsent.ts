@@ -52,6 +52,12 @@ async function askToLeave(): Promise<boolean> {
   return givesUp;
 }
 
+/** Shows something else in the place of a page, which takes its forms away: asks first when one would be lost. */
+export function leavePage(go: () => void): void {
+  if (hasUnsent()) void askToLeave().then((givesUp) => givesUp && go());
+  else go();
+}
+
 /**
  * For dialogs in which somebody fills in what will be sent: the way to leave them, which asks first when something
  * would be lost. Whatever closes the dialog unsent goes through it; after sending, `close` itself does.

@@ -5,6 +5,7 @@ import { Icon } from '../../base/Components/Look/Icon';
 import { Empty, Failed, Skeleton } from '../../base/Components/Look/States';
 import type { Contacts } from '../../base/Service/DataSource/Contacts';
 import { Provider } from '../../base/Service/Provider';
+import { leavePage } from '../../base/Service/unsent';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
@@ -26,7 +27,7 @@ export function ContactsList() {
 function Page({ vm }: { vm: ContactsVM }) {
   const menu = useRef<ContextMenusContext>(undefined);
   const open = ({ uid }: Contacts) =>
-    ZRApp.routeRight.replaceToRoot(<OpenProfile key={uid} uid={uid} vm={vm} />);
+    leavePage(() => ZRApp.routeRight.replaceToRoot(<OpenProfile key={uid} uid={uid} vm={vm} />));
   const showMenu = (contact: Contacts, event: MouseEvent) => {
     vm.selectedItem = contact;
     menu.current?.show(event);

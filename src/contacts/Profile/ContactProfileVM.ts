@@ -47,7 +47,7 @@ export class ContactProfileVM extends UserInfoVM {
       this.editingRemark = false;
       await this.readSavedRemark(remark);
     } catch (failure) {
-      if (this.mounted) toast.error(failureMessage(failure, '设置备注失败'));
+      toast.error(failureMessage(failure, '设置备注失败'));
     }
     this.setSaving(false);
   }

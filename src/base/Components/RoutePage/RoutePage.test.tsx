@@ -124,6 +124,14 @@ test('back asks only about what would be lost with the page, and once', async ()
   expect([frame.querySelector('i') !== null, hasUnsent()]).toEqual([true, false]);
   slides();
 
+  // It is being sent.
+  act(() => page.push(<Unsent />, { canPop: () => false }));
+  act(() => page.loading(true));
+  await press();
+  expect([ask.mock.calls.length, frame.querySelector('i') !== null]).toEqual([0, true]);
+  act(() => page.loading(false));
+  act(() => page.popToRoot());
+
   act(() => page.push(<Unsent />));
   await act(press);
   expect(ask).toHaveBeenCalledOnce();

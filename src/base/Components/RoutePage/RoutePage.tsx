@@ -97,7 +97,8 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   private readonly back = () => {
     const top = this.subPages.at(-1);
     if (!top) this.props.onClose?.();
-    else if (top.config?.asksToLeave) this.pop();
+    // What is being stored isn't lost; the page itself says whether it waits for that.
+    else if (top.config?.asksToLeave || this.state.finishButtonLoading) this.pop();
     else void top.leave(() => this.pop());
   };
 

@@ -230,10 +230,8 @@ export class RoomProfileVM extends ProviderListener {
     changes: RoomProfileChanges & { group_name?: string },
     failure: unknown,
   ): Promise<boolean> {
-    if (this.gone) return false;
     const now = await this.repository.getRoomProfile(this.groupNo).catch(() => undefined);
-    if (this.gone) return false;
-    if (now) this.apply(now, { own: true });
+    if (now && !this.gone) this.apply(now, { own: true });
     const stored = { ...now, platform_code: now?.platform?.code, room_type_code: now?.room_type?.code };
     const isDone = Object.entries(changes).every(
       ([name, value]) => stored[name as keyof typeof stored] === value,

@@ -4,6 +4,7 @@ import { SubscriberStatus } from '../../../base/Service/Const';
 import { ChannelField } from '../../../base/Service/DataSource/DataSource';
 import type { RouteContext } from '../../../base/Service/Route';
 import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
+import { useUnsent } from '../../../base/Service/unsent';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import {
@@ -49,6 +50,7 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   const began = useRef(value);
   /** Why the text in the field isn't stored, though it was left; it stays there until it is, or taken back. */
   const [unsaved, setUnsaved] = useState('');
+  useUnsent(unsaved !== '');
   const [focused, setFocused] = useState(false);
   const busy = useRef(false);
   const mounted = useRef(true);
@@ -130,6 +132,8 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
         page().refresh();
         toast.success(`${label}已保存`);
       } catch (failure) {
+        // Whoever has gone on would take it for stored.
+        if (!mounted.current) toast.error(`${label}：${hallRequestErrorText(failure)}`);
         if (!counts()) return;
         // A long text is kept for another try.
         if (kind === 'notice') setUnsaved(`${label}尚未保存`);

@@ -42,7 +42,7 @@ export function HallTaskValueListEditor(props: HallTaskValueListEditorProps) {
     leaving.current = 'goes';
     onLeave();
   };
-  const isChanged = text.trim() !== stored.current;
+  const isChanged = !saving && text.trim() !== stored.current;
   const askToLeave = useLeave(isChanged, goBack);
   useEffect(() => {
     canLeave.current = () => {
