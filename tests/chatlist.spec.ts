@@ -292,7 +292,7 @@ test('without an answer the list says so and asks again', async ({ corvale }) =>
   await expect(chat(page, '江晚')).toContainText('在吗');
   await expect(chat(page, '临川')).toBeVisible();
 
-  corvale.control!.next(/^GET users\/[^/]+\/im$/, { fail: 500 }, 2);
+  corvale.control!.next(/^GET users\/[^/]+\/im$/, { fail: 500 }, 3);
   await page.reload();
   await expect(page.getByText('会话列表加载失败')).toBeVisible();
   await expect(chat(page, '临川')).toBeVisible();

@@ -2,6 +2,8 @@ import { looseEnd } from './warn';
 
 const PATIENCE_MS = 30_000;
 const AGAIN_AFTER_MS = 10_000;
+/** Of a service that goes on refusing. */
+const LONGEST_PAUSE_MS = 300_000;
 
 /**
  * Runs a sync once at a time, so that an older answer never overwrites a newer one. Calls during a run share
@@ -11,6 +13,7 @@ export class Turns {
   private running?: Promise<void>;
   private next?: Promise<void>;
   private again?: ReturnType<typeof setTimeout>;
+  private pause = AGAIN_AFTER_MS;
 
   constructor(
     private readonly work: () => Promise<void>,
@@ -30,8 +33,12 @@ export class Turns {
     const running = looseEnd(inTime(this.work()).finally(() => this.end()));
     this.running = running;
     if (this.repeats) {
-      running.catch(() => {
-        this.again = setTimeout(() => this.run(), AGAIN_AFTER_MS);
+      const done = () => {
+        this.pause = AGAIN_AFTER_MS;
+      };
+      running.then(done, () => {
+        this.again = setTimeout(() => this.run(), this.pause);
+        this.pause = Math.min(2 * this.pause, LONGEST_PAUSE_MS);
       });
     }
     return running;

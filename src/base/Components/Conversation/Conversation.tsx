@@ -126,8 +126,8 @@ export class Conversation
   }
 
   /** Also when the page is closed or loaded again: then nothing else of this view ends. */
-  readonly dealloc = () => {
-    this.vm.read.leave();
+  readonly dealloc = (pageHide?: Event) => {
+    this.vm.read.leave(!!pageHide);
     this.markConversationExtra();
   };
 

@@ -415,6 +415,21 @@ it('what was read is reported after a pause, and its echo is no reading elsewher
   expect([vm.read.unreadCount, record.unread]).toEqual([1, 1]);
 });
 
+it('what was read here stays read when another window counts it', async () => {
+  await asked[0]!.answer([1]);
+  arrive(2);
+  await vi.advanceTimersByTimeAsync(2000);
+  const record = im.conversationManager.findConversation(ann)!;
+  record.unread = 1;
+  im.conversationManager.notifyConversationListeners(record, 1);
+  expect(record.unread).toBe(0);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(vi.mocked(ZRApp.conversationProvider.markConversationUnread).mock.calls).toEqual([
+    [ann, 0],
+    [ann, 0],
+  ]);
+});
+
 it('what is read of a chat without a pause is reported all the same, with the mention in it', async () => {
   await asked[0]!.answer([1]);
   const mention = { channel: ann, messageSeq: 2, reminderID: 7, version: 1 };
@@ -428,7 +443,13 @@ it('what is read of a chat without a pause is reported all the same, with the me
     arrive(seq);
   }
   expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledTimes(2);
+  // The next opening leaves it to the telling that goes on; only a page that goes can't.
+  vm.read.leave();
+  open();
+  vm.read.leave();
   expect(im.provider.reminderDoneCallback).toHaveBeenCalledExactlyOnceWith([7]);
+  vm.read.leave(true);
+  expect(im.provider.reminderDoneCallback).toHaveBeenCalledTimes(2);
   heard();
   await settle();
 });

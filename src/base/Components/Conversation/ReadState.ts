@@ -10,6 +10,8 @@ const REPORT_AFTER_MS = 2000;
 const LONGEST_WAIT_MS = 10_000;
 /** From the answer to a report on. */
 const ECHO_MS = 10_000;
+/** Reminders that the service is being told of, since whichever opening of their chat: that goes on until it has heard. */
+const toldReminders = new Set<number>();
 
 /** What the user has seen of the open conversation. While it is open nobody else counts its new messages. */
 export class ReadState {
@@ -28,8 +30,6 @@ export class ReadState {
   private echoes: { count: number; until: number }[] = [];
   private reportTimer?: ReturnType<typeof setTimeout>;
   private reportBy?: number;
-  /** Reminders that the service was told of: one telling goes on until it is heard. */
-  private readonly toldReminders = new Set<number>();
 
   constructor(private readonly channel: Channel) {}
 
@@ -54,14 +54,14 @@ export class ReadState {
   }
 
   /** Reports what was seen. The requests survive the page. */
-  leave(): void {
+  leave(isPageGoing = false): void {
     const { openConversation } = im.conversationManager;
     if (openConversation?.channel.isEqual(this.channel)) im.conversationManager.openConversation = undefined;
     clearTimeout(this.reportTimer);
     if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount)
       this.reportUnread();
-    // Those under way would not be tried again once the page has gone.
-    this.toldReminders.clear();
+    // Then nobody tries again.
+    if (isPageGoing) toldReminders.clear();
     this.reportReminders();
   }
 
@@ -85,10 +85,13 @@ export class ReadState {
     const done = im.reminderManager.reminders
       .filter((reminder) => reminder.done && reminder.channel.isEqual(this.channel))
       .map(({ reminderID }) => reminderID)
-      .filter((id) => !this.toldReminders.has(id));
+      .filter((id) => !toldReminders.has(id));
     if (done.length === 0) return;
-    for (const id of done) this.toldReminders.add(id);
-    im.reminderManager.done(done);
+    for (const id of done) toldReminders.add(id);
+    const end = () => {
+      for (const id of done) toldReminders.delete(id);
+    };
+    im.reminderManager.done(done).then(end, end);
   }
 
   private reportUnread(): void {
@@ -138,7 +141,11 @@ export class ReadState {
       this.unreadCount = unread;
       this.seen(this.newestSeq - unread);
     } else {
-      // The echo of what was reported from here.
+      // Whoever has the chat open in another window, too, counts there what was read here.
+      if (!isEcho) {
+        this.needSetUnread = true;
+        this.reportSoon();
+      }
       this.setUnreadCount(this.unreadCount);
     }
   }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { im } from '../../../im';
+import { ConnectStatus } from '../../../im/api';
 import { Channel, ChannelInfo } from '../../../im/Channel';
 import { Conversation } from '../../../im/Conversation';
 import { Message } from '../../../im/Message';
@@ -95,6 +96,27 @@ test('a failed sync leaves the list as it was', async () => {
   await vm.reloadRequestConversationList();
   expect(listed()).toEqual(['pinned', 'b', 'a']);
   expect(vm.conversationsFailed).toBe(true);
+});
+
+test('a missed first connection is no failure of the list until it stays missing', async () => {
+  vi.useFakeTimers();
+  const listen = vi.spyOn(im.connectManager, 'addConnectStatusListener');
+  const starting = new ChatVM();
+  starting.didMount();
+  const follow = listen.mock.calls[0]![0];
+  follow(ConnectStatus.Disconnect);
+  await vi.advanceTimersByTimeAsync(1000);
+  let arrive = (_: Conversation[]) => {};
+  im.provider.syncConversationsCallback = () => new Promise((resolve) => (arrive = resolve));
+  follow(ConnectStatus.Connected);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(starting.conversationsFailed).toBe(false);
+  follow(ConnectStatus.Disconnect);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(starting.conversationsFailed).toBe(true);
+  arrive([]);
+  starting.didUnMount();
+  vi.useRealTimers();
 });
 
 test('deleting the last message puts the one before it into the list', () => {

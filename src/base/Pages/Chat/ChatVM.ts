@@ -21,6 +21,10 @@ import { failureMessage, logFailure } from '../../Utils/Failure';
 import { compareConversations } from './conversationOrder';
 
 const LIST_AGAIN_MS = 5000;
+/** Of a service that goes on refusing. */
+const LONGEST_PAUSE_MS = 60_000;
+/** A page that starts may miss its first connection: the next one is there in a second. */
+const FIRST_CONNECTION_MS = 2000;
 
 /** The chat page: all conversations in their order, and the favourite hall groups. */
 export class ChatVM extends ProviderListener {
@@ -42,6 +46,8 @@ export class ChatVM extends ProviderListener {
   private stopHallFavorites?: () => void;
   private cancelDrawing?: () => void;
   private listAgain?: ReturnType<typeof setTimeout>;
+  private listPause = LIST_AGAIN_MS;
+  private sayUnconnected?: ReturnType<typeof setTimeout>;
   private addPopover = false;
   private globalSearch = false;
 
@@ -80,6 +86,7 @@ export class ChatVM extends ProviderListener {
     this.stopHallFavorites?.();
     this.cancelDrawing?.();
     clearTimeout(this.listAgain);
+    clearTimeout(this.sayUnconnected);
     im.connectManager.removeConnectStatusListener(this.onConnectStatus);
     im.conversationManager.removeConversationListener(this.onConversation);
     im.channelManager.removeListener(this.onChannelInfo);
@@ -101,13 +108,15 @@ export class ChatVM extends ProviderListener {
     try {
       const conversations = await im.conversationManager.sync();
       this.conversationsFailed = false;
+      this.listPause = LIST_AGAIN_MS;
       migrateExistingChatBackgrounds(conversations.map(({ channel }) => channel));
       this.conversationBaselineComplete = true;
       this.conversations = this.sortConversations(conversations.map(toRow));
     } catch (failure) {
       logFailure('会话列表同步失败', failure);
       this.conversationsFailed = true;
-      this.listAgain = setTimeout(() => this.reloadIfConnected(), LIST_AGAIN_MS);
+      this.listAgain = setTimeout(() => this.reloadIfConnected(), this.listPause);
+      this.listPause = Math.min(2 * this.listPause, LONGEST_PAUSE_MS);
     }
     this.notifyListener();
     ZRApp.menus.refresh();
@@ -244,11 +253,17 @@ export class ChatVM extends ProviderListener {
   };
 
   private readonly onConnectStatus = (status: ConnectStatus) => {
-    if (status === ConnectStatus.Connected) this.reloadRequestConversationList();
-    else if (status === ConnectStatus.Disconnect && !this.conversationBaselineComplete) {
+    if (status === ConnectStatus.Connected) {
+      clearTimeout(this.sayUnconnected);
+      this.sayUnconnected = undefined;
+      this.reloadRequestConversationList();
+    } else if (status === ConnectStatus.Disconnect && !this.conversationBaselineComplete) {
       // The list is only asked for once connected, so nobody else would say that it isn't coming.
-      this.conversationsFailed = true;
-      this.notifyListener();
+      this.sayUnconnected ??= setTimeout(() => {
+        this.sayUnconnected = undefined;
+        this.conversationsFailed = true;
+        this.notifyListener();
+      }, FIRST_CONNECTION_MS);
     }
   };
 
