@@ -17,7 +17,7 @@ export class ConversationExtras {
   private readonly kept = new Map<string, Kept>();
   /** Counts requests, to tell an answer that was under way during a save from a newer one. */
   private requests = 0;
-  private readonly turns = new Turns(() => this.requestChanges(), true);
+  private readonly turns = new Turns(() => this.requestChanges());
   private cursor = 0;
 
   constructor(

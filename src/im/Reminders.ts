@@ -7,7 +7,7 @@ import { looseEnd } from './warn';
 /** What the user must not overlook, such as being mentioned: until it has been seen and reported. */
 export class Reminders implements ReminderManager {
   readonly reminders: Reminder[] = [];
-  private readonly turns = new Turns(() => this.request(), true);
+  private readonly turns = new Turns(() => this.request());
   private cursor = 0;
 
   constructor(

@@ -7,7 +7,8 @@ const LONGEST_PAUSE_MS = 300_000;
 
 /**
  * Runs a sync once at a time, so that an older answer never overwrites a newer one. Calls during a run share
- * the run that follows it: something may have changed after the service had put its answer together.
+ * the run that follows it: something may have changed after the service had put its answer together. One that fails
+ * runs again after a while: nobody else would notice what is missing.
  */
 export class Turns {
   private running?: Promise<void>;
@@ -15,11 +16,7 @@ export class Turns {
   private again?: ReturnType<typeof setTimeout>;
   private pause = AGAIN_AFTER_MS;
 
-  constructor(
-    private readonly work: () => Promise<void>,
-    /** One that fails runs again after a while: nobody else would notice what is missing. */
-    private readonly repeats = false,
-  ) {}
+  constructor(private readonly work: () => Promise<void>) {}
 
   run(): Promise<void> {
     if (!this.running) return this.start();
@@ -32,15 +29,13 @@ export class Turns {
     clearTimeout(this.again);
     const running = looseEnd(inTime(this.work()).finally(() => this.end()));
     this.running = running;
-    if (this.repeats) {
-      const done = () => {
-        this.pause = AGAIN_AFTER_MS;
-      };
-      running.then(done, () => {
-        this.again = setTimeout(() => this.run(), this.pause);
-        this.pause = Math.min(2 * this.pause, LONGEST_PAUSE_MS);
-      });
-    }
+    const done = () => {
+      this.pause = AGAIN_AFTER_MS;
+    };
+    running.then(done, () => {
+      this.again = setTimeout(() => this.run(), this.pause);
+      this.pause = Math.min(2 * this.pause, LONGEST_PAUSE_MS);
+    });
     return running;
   }
 
