@@ -143,16 +143,14 @@ function conversationList(vm: ChatVM, filter: ConversationFilter): ReactNode {
     );
   }
   // Chats that somebody has just written in would look like all there are.
-  if (shown.length === 0 || (!favorites && !vm.conversationBaselineComplete)) {
-    if (vm.conversationsFailed) {
-      return <Failed message="会话列表加载失败" onRetry={() => vm.retryConversationList()} />;
-    }
-    return vm.conversationBaselineComplete ? (
-      <Empty text="暂无会话">{!vm.conversations.length && <AddFriend />}</Empty>
+  if (!favorites && !vm.conversationBaselineComplete) {
+    return vm.conversationsFailed ? (
+      <Failed message="会话列表加载失败" onRetry={() => vm.retryConversationList()} />
     ) : (
       <Skeleton rows={10} height={63} />
     );
   }
+  if (shown.length === 0) return <Empty text="暂无会话">{!vm.conversations.length && <AddFriend />}</Empty>;
   return (
     <ConversationList
       conversations={shown}
