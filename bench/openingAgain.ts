@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from '@playwright/test';
 import { build } from 'vite';
-import { groups, type SeedName, uidOf } from '../service/seed/people.ts';
+import { groups, type SeedGroup, type SeedName, uidOf } from '../service/seed/people.ts';
 import { logIn } from '../service/testing/logIn.ts';
 import { Peer } from '../service/testing/Peer.ts';
 import { startTestService, type TestService } from '../service/testing/startTestService.ts';
@@ -30,6 +30,8 @@ const texts = ['好，我看到了', '今晚八点准时开麦，先来的排前
 const REST_MS = 2000;
 /** Longer than the service's answers about bubbles hold. */
 const PAUSE_MS = 70_000;
+/** More than a window shows. */
+const NEW_MESSAGES = 40;
 
 export async function measureOpeningAgain(short: boolean, deviceScaleFactor = 1): Promise<Figure[]> {
   const outDir = mkdtempSync(join(tmpdir(), 'corvale-bench-'));
@@ -74,20 +76,34 @@ export async function measureOpeningAgain(short: boolean, deviceScaleFactor = 1)
       }
       rounds.push(moves);
     }
+    // The first time it opens at what is new, the second time further down, where that hasn't been read yet.
+    const hall = groups[1]!;
+    const others = hall.members.filter((name) => name !== USER);
+    talk(service.control, { ...hall, members: others }, NEW_MESSAGES);
+    const atNew: Record<string, number> = {};
+    for (const time of ['first', 'second']) {
+      atNew[time] = await movesWhileOpening(page, hall.name);
+      await openChat(page, FRIENDS[0]!);
+    }
     const sum = (moves: Record<string, number>) => Object.values(moves).reduce((all, one) => all + one, 0);
-    const [first, second, last] = rounds as [(typeof rounds)[0], (typeof rounds)[0], (typeof rounds)[0]];
-    const restless = Object.entries(last).filter(([, moved]) => moved > 0);
+    const figure = (name: string, value: number, note: string): Figure => ({
+      name,
+      value,
+      limit: 0,
+      unit: 'px',
+      note,
+    });
+    const [first, ...again] = rounds;
+    const figures = again.map((moves, index) => {
+      const restless = Object.entries(moves).filter(([, moved]) => moved > 0);
+      const note = restless.map(([name, moved]) => `${name} ${Math.round(moved)} px`).join(', ');
+      return figure(`ten chats opened for the ${['second', 'third'][index]} time`, sum(moves), note);
+    });
+    figures[0]!.note ||= `${Math.round(sum(first!))} px the first time`;
+    const before = `${Math.round(atNew.first!)} px the first time`;
     return [
-      {
-        name: 'all moves of messages in ten chats opened again',
-        value: sum(last),
-        limit: 0,
-        unit: 'px',
-        note: [
-          `${Math.round(sum(first))} px in the first round, ${Math.round(sum(second))} px in the second`,
-          ...restless.map(([name, moved]) => `${name} ${Math.round(moved)} px`),
-        ].join(', '),
-      },
+      ...figures,
+      figure('a hall opened at its new messages for the second time', atNew.second!, before),
     ];
   } finally {
     await browser.close();
@@ -108,18 +124,24 @@ async function fill({ address, password, control }: TestService): Promise<void> 
     };
     await wear(ask, item);
   }
-  for (const { no, owner, managers, members } of groups) {
-    const senders = [owner, ...managers, ...members];
-    for (let index = 0; index < 24; index += 1) {
-      const from = senders[Math.floor(index / 2) % senders.length]!;
-      control.sendMessage(uidOf(from), no, 2, texts[index % texts.length]!);
-    }
-  }
+  for (const group of groups) talk(control, group, 24);
   for (const friend of FRIENDS) {
     for (let index = 0; index < 24; index += 1) {
       const [from, to] = index % 3 ? [friend, USER] : [USER, friend];
       control.sendMessage(uidOf(from), uidOf(to), 1, texts[index % texts.length]!);
     }
+  }
+}
+
+function talk(
+  control: TestService['control'],
+  { no, owner, managers, members }: SeedGroup,
+  count: number,
+): void {
+  const senders = [owner, ...managers, ...members];
+  for (let index = 0; index < count; index += 1) {
+    const from = senders[Math.floor(index / 2) % senders.length]!;
+    control.sendMessage(uidOf(from), no, 2, texts[index % texts.length]!);
   }
 }
 

@@ -23,7 +23,8 @@ if (wants('client')) {
 if (wants('opening')) {
   for (const scale of [1, 2]) {
     const figures = await measureOpeningAgain(!!short, scale);
-    good = report(`Ten chats opened for the third time, ${scale} pixels to one of the page`, figures) && good;
+    good =
+      report(`Moves of messages while chats open again, ${scale} pixels to one of the page`, figures) && good;
   }
 }
 if (wants('lists')) {

@@ -237,8 +237,9 @@ test('a chat opens at its end again, however much room the bubbles of its messag
   const list = page.locator('.zr-conversation-messages');
   const below = () => list.evaluate((one) => one.scrollHeight - one.clientHeight - one.scrollTop);
   await chat(page, '顾北');
-  // Only what is in sight is asked about.
-  await expect(message(page, '第 23 条')).toHaveCount(1);
+  // Whoever reads on finds the bubbles there.
+  await expect(art(page, '第 16 条')).toHaveCount(1);
+  await expect(message(page, '第 16 条')).not.toBeInViewport();
   await list.evaluate((one) => one.scrollTo(0, one.scrollHeight));
   await expect(art(page, '第 23 条')).toBeInViewport();
   await expect.poll(below).toBeLessThan(1);

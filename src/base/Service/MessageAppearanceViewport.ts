@@ -15,7 +15,8 @@ export function observeMessageAppearanceViewport(element: Element, callback: Vie
     (entries) => {
       for (const entry of entries) callbacks.get(entry.target)?.(entry.isIntersecting);
     },
-    { rootMargin: '160px 0px' },
+    // The second for lists, which cut off what lies outside them.
+    { rootMargin: '160px 0px', scrollMargin: '160px 0px' },
   );
   callbacks.set(element, callback);
   observer.observe(element);

@@ -29,7 +29,7 @@ const RETRY_MS = 3000;
 const MINUTE = 60_000;
 /** What comes into sight again is shown as it was, for so long at most without a new answer. */
 const UNCONFIRMED_MS = 10_000;
-const MOST_KEPT = 200;
+const MOST_KEPT = 600;
 const WORKERS = 2;
 const MOST_RELEASES = 64;
 const REVISION_PAGES = 3;
@@ -531,7 +531,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     };
 
     try {
-      const release = await this.readRelease(run, ref);
+      const release = await this.readRelease(ref);
       const { manifest } = release;
       if (isSprite && !manifest.sprite?.nine_slice) throw refused('a bubble must be able to stretch');
       const version = appearanceVersionKey(ref);
@@ -568,11 +568,13 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     slot.assetRetryAt = retryAt === undefined ? now + RETRY_MS : Math.max(now + 1000, retryAt);
   }
 
-  private async readRelease(run: Run, ref: DecorationAppearanceRef): Promise<DecorationRelease> {
+  private async readRelease(ref: DecorationAppearanceRef): Promise<DecorationRelease> {
     const { item_id, release_id, release_version, manifest_hash, renderer } = ref;
     const key = JSON.stringify([item_id, release_id, release_version, manifest_hash, renderer]);
     const known = this.releases.get(key);
     if (known) return known;
+    // Several messages may wait for it, so it doesn't end with the one that asked first.
+    const run = this.begin();
     const reading = this.ask(run, (signal) => this.options.client.getRelease(release_id, signal)).then(
       (release) => {
         if (isReleaseOf(release, ref)) return release;

@@ -40,6 +40,8 @@ describe('the appearance service', () => {
   let service: DecorationAppearanceService;
   /** Lets files wait until it is resolved. */
   let filesArrive: Promise<void> | undefined;
+  /** The same for what is known of a skin. */
+  let releaseArrives: Promise<void> | undefined;
   let canDraw: boolean;
   const onPublicRevision = vi.fn();
 
@@ -60,6 +62,7 @@ describe('the appearance service', () => {
     revisions = [];
     released = 0;
     filesArrive = undefined;
+    releaseArrives = undefined;
     canDraw = true;
     service = new DecorationAppearanceService({
       getAccountUID: () => uid,
@@ -89,7 +92,10 @@ describe('the appearance service', () => {
           const now = Date.now();
           return { server_time: time(now), cache_valid_until: time(now + lifetime), items } as never;
         },
-        getRelease: async () => release,
+        getRelease: async () => {
+          await releaseArrives;
+          return release;
+        },
         getEquipped: async () => equipped as never,
         getRevisions: async (after) =>
           revisions.shift() ?? { next_cursor: after, items: [], has_more: false },
@@ -266,6 +272,19 @@ describe('the appearance service', () => {
     stop.setActive(true);
     await pass();
     expect([last()?.url, batches.length]).toEqual(['blob:primary', 1]);
+  });
+
+  it('shows a skin as soon as it is known, also when the message that asked for it has left sight', async () => {
+    let arrive = () => {};
+    releaseArrives = new Promise((resolve) => {
+      arrive = resolve;
+    });
+    const [first, second] = [watch(1), watch(2)];
+    await pass();
+    first.stop.setActive(false);
+    arrive();
+    await pass();
+    expect([first.last(), second.last()?.url]).toEqual([null, 'blob:primary']);
   });
 
   it('looks everything up anew after a public change, and refuses a cursor that stands still', async () => {
