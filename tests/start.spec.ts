@@ -27,6 +27,7 @@ test('a page whose very first script does not arrive says so, and lost styles ar
   await expect(page.getByRole('alert')).toContainText('页面加载失败');
   await page.unroute(script);
   await page.route('**/assets/index-*.css', (route) => route.abort(), { times: 2 });
+  await page.route('**/assets/loggedIn-*.css', (route) => route.abort(), { times: 1 });
   await page.getByRole('button', { name: '重试' }).click();
   await expect(page.locator('.zr-main-sider')).toBeVisible();
   await expect(page.locator('body')).toHaveCSS('margin', '0px');

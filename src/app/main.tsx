@@ -16,5 +16,8 @@ function showFailure(error: unknown): void {
 // Small on purpose: the stored login decides what is loaded, so it is read before anything else arrives.
 const login = new LoginInfo();
 login.load();
-const application = login.isLogined() ? import('./loggedIn') : import('./loggedOut');
-application.then(({ start }) => start(), showFailure);
+const application = () => (login.isLogined() ? import('./loggedIn') : import('./loggedOut'));
+// One of its many files may get lost.
+application()
+  .catch(application)
+  .then(({ start }) => start(), showFailure);
