@@ -1,5 +1,6 @@
 import type { Clock } from './Clock.ts';
 import type { DailyLimit } from './DailyLimit.ts';
+import type { Effort } from './Effort.ts';
 import type { Family } from './Family.ts';
 import type { Files } from './files/Files.ts';
 import type { Answers } from './http/Answers.ts';
@@ -17,6 +18,7 @@ export interface Service {
   events: Events;
   /** Of messages and requests. */
   sent: DailyLimit;
+  effort: Effort;
   chat: Chat;
   /** The sample people take part in the halls by themselves. */
   living: boolean;

@@ -6,6 +6,7 @@ import { Clock } from './Clock.ts';
 import { Control } from './control/Control.ts';
 import { DailyLimit } from './DailyLimit.ts';
 import { decorations } from './decorations/family.ts';
+import { Effort } from './Effort.ts';
 import type { Family } from './Family.ts';
 import { Files } from './files/Files.ts';
 import { finance } from './finance/family.ts';
@@ -104,7 +105,8 @@ async function startIn(dataDir: string, options: ServiceOptions): Promise<Runnin
   const { port = 0, host = '127.0.0.1', password, page, announceCode = () => {} } = options;
   const clock = new Clock(options.startAt);
   const store = new Store(dataDir);
-  const sockets = new Sockets(() => store.flush());
+  const effort = new Effort(clock);
+  const sockets = new Sockets(() => store.flush(), effort);
   const events = new Events(store, sockets, clock);
   const sent = new DailyLimit(clock, 100_000_000);
   const chat = new Chat(store, sockets, events, clock, sent);
@@ -116,6 +118,7 @@ async function startIn(dataDir: string, options: ServiceOptions): Promise<Runnin
     events,
     chat,
     sent,
+    effort,
     living: !!options.living,
     answers: new Answers(store, clock),
     schedule: new Schedule(store, clock),

@@ -11,7 +11,7 @@ const LONG = 100_000;
 
 /** Scripts and lists take a third of the time on slow lines. */
 export function compressReplies(app: FastifyInstance): void {
-  app.addHook('onSend', async ({ method, headers }, reply, payload) => {
+  app.addHook('onSend', async ({ method, headers, routeOptions }, reply, payload) => {
     // Parts of a file must stay those that were asked for.
     if (method === 'HEAD' || reply.statusCode !== 200 || reply.hasHeader('content-encoding')) return payload;
     if (!WORTH_IT.test(String(reply.getHeader('content-type')))) return payload;
@@ -20,7 +20,8 @@ export function compressReplies(app: FastifyInstance): void {
     reply.header('vary', 'accept-encoding');
     if (!/\bgzip\b/.test(headers['accept-encoding'] ?? '')) return payload;
     reply.header('content-encoding', 'gzip').removeHeader('content-length').removeHeader('accept-ranges');
-    const packed = createGzip(isWhole && payload.length > LONG ? { level: 3, chunkSize: 65_536 } : {});
+    const isLong = isWhole ? payload.length > LONG : routeOptions.config.long;
+    const packed = createGzip(isLong ? { level: 3, chunkSize: 65_536 } : {});
     return pipeline(isWhole ? Readable.from([payload]) : payload, packed, () => {});
   });
 }

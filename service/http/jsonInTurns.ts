@@ -1,31 +1,55 @@
-import { takeTurns } from './takeTurns.ts';
+import { Readable } from 'node:stream';
+import { inTurn } from './takeTurns.ts';
 
-/** In characters: a few milliseconds. */
-const PORTION = 1_000_000;
+/** In characters: a millisecond or two. */
+const PORTION = 250_000;
 
 /**
- * The text that `JSON.stringify` gives for a list or a record of lists. One message may have 1 MB: where there are
- * many, everybody else has their turns between them.
+ * The text that `JSON.stringify` gives for a list or a record of lists. One entry may have 1 MB: where there are
+ * many, the text is written as it's read, and everybody else has their turns between its portions.
  */
-export async function jsonInTurns(value: object): Promise<string> {
-  let written = 0;
-  const listText = async (list: unknown[]) => {
-    const texts: string[] = [];
-    for (const entry of list) {
-      const text = JSON.stringify(entry) ?? 'null';
-      texts.push(text);
-      written += text.length;
-      if (written < PORTION) continue;
-      written = 0;
-      await takeTurns();
-    }
-    return `[${texts.join(',')}]`;
-  };
-  if (Array.isArray(value)) return listText(value);
-  const fields: string[] = [];
-  for (const [name, field] of Object.entries(value)) {
-    const text = Array.isArray(field) ? await listText(field) : JSON.stringify(field);
-    if (text !== undefined) fields.push(`${JSON.stringify(name)}:${text}`);
+export async function jsonInTurns(value: object): Promise<string | Readable> {
+  const portions = portionsOf(value);
+  const first = await inTurn(() => portions.next());
+  return first.done ? first.value : Readable.from(all(first, portions));
+}
+
+async function* all(first: IteratorResult<string, string>, rest: Iterator<string, string>) {
+  for (let portion = first; ; portion = await inTurn(() => rest.next())) {
+    yield portion.value;
+    if (portion.done) return;
   }
-  return `{${fields.join(',')}}`;
+}
+
+function* portionsOf(value: object): Generator<string, string> {
+  let portion = '';
+  for (const piece of piecesOf(value)) {
+    portion += piece;
+    if (portion.length < PORTION) continue;
+    yield portion;
+    portion = '';
+  }
+  return portion;
+}
+
+function* piecesOf(value: object): Generator<string> {
+  if (Array.isArray(value)) {
+    yield* listPieces(value);
+    return;
+  }
+  let before = '{';
+  for (const [name, field] of Object.entries(value)) {
+    if (field === undefined) continue;
+    yield `${before}${JSON.stringify(name)}:`;
+    if (Array.isArray(field)) yield* listPieces(field);
+    else yield JSON.stringify(field);
+    before = ',';
+  }
+  yield before === '{' ? '{}' : '}';
+}
+
+function* listPieces(list: unknown[]): Generator<string> {
+  yield '[';
+  for (const [index, entry] of list.entries()) yield `${index ? ',' : ''}${JSON.stringify(entry) ?? 'null'}`;
+  yield ']';
 }

@@ -1,4 +1,5 @@
 import { connect, type Socket } from 'node:net';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
@@ -41,11 +42,11 @@ it('a page of large messages that is still on its way refuses nothing beside it'
 });
 
 it('refuses whoever asks for more and more and reads none of it, also when all requests end at once', async () => {
-  const pages = Array.from({ length: 8 }, askDeaf);
+  const pages = Array.from({ length: 80 }, askDeaf);
   await new Promise((resolve) => setTimeout(resolve, 300));
   for (const { finish } of pages) finish();
   const found = await Promise.all(pages.map(({ status }) => status));
-  expect(found.filter((status) => status === 200).length).toBeLessThanOrEqual(3);
+  expect(found.filter((status) => status === 200).length).toBeLessThan(60);
   expect((await a.ask('GET', 'label')).status).toBe(429);
   for (const { socket } of pages) socket.destroy();
   await vi.waitFor(async () => expect((await a.ask('GET', 'label')).status).toBe(200), 20_000);
@@ -53,7 +54,10 @@ it('refuses whoever asks for more and more and reads none of it, also when all r
 
 it('a long reply written in turns reads as any other', async () => {
   const one = { id: '1', none: undefined, 'a"b': ['长', null] };
-  for (const reply of [[], [one, undefined, 2], {}, { ...one, messages: [one, one], at: 5, list: [] }]) {
-    expect(await jsonInTurns(reply)).toBe(JSON.stringify(reply));
+  const large = Array.from({ length: 5 }, () => ({ ...one, text: '长'.repeat(100_000) }));
+  const replies = [[], [one, undefined, 2], {}, { ...one, messages: large, at: 5, list: [] }, large];
+  for (const reply of replies) {
+    const written = await jsonInTurns(reply);
+    expect(typeof written === 'string' ? written : await text(written)).toBe(JSON.stringify(reply));
   }
 });

@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream';
 import multipart from '@fastify/multipart';
 import fastifyStatic from '@fastify/static';
-import Fastify, { type FastifyInstance } from 'fastify';
+import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import type { Control } from '../control/Control.ts';
 import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
@@ -10,6 +10,7 @@ import { compressReplies } from './compress.ts';
 import { limitDay } from './limitDay.ts';
 import { limitWaiting } from './limitWaiting.ts';
 import { Refusal } from './Refusal.ts';
+import { inTurn } from './takeTurns.ts';
 import { serveWebPages } from './webPages.ts';
 
 declare module 'fastify' {
@@ -44,6 +45,16 @@ export const JSON_TYPE = 'application/json; charset=utf-8';
 export const lastWords = { config: { lastWords: true } };
 export const long = { config: { long: true } };
 
+function parse(text: string): unknown {
+  try {
+    const parsed: unknown = text ? JSON.parse(text) : undefined;
+    if (!isTooDeep(parsed)) return parsed;
+  } catch {
+    // Refused as well.
+  }
+  throw new Refusal('请求格式不正确');
+}
+
 export type Routes = (api: FastifyInstance, service: Service) => void;
 
 export function createServer(service: Service, families: Routes[], control?: Control): FastifyInstance {
@@ -54,16 +65,14 @@ export function createServer(service: Service, families: Routes[], control?: Con
   });
 
   app.removeContentTypeParser('application/json');
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, ({ uid }, body, done) => {
-    service.sent.count(uid, Buffer.byteLength(body));
-    try {
-      const parsed: unknown = body ? JSON.parse(body as string) : undefined;
-      if (isTooDeep(parsed)) throw new Error('Nested too deep');
-      done(null, parsed);
-    } catch {
-      done(new Refusal('请求格式不正确'));
-    }
-  });
+  app.addContentTypeParser(
+    'application/json',
+    { parseAs: 'string' },
+    async ({ uid }: FastifyRequest, body: string) => {
+      service.sent.count(uid, Buffer.byteLength(body));
+      return inTurn(() => service.effort.read(uid, body, parse));
+    },
+  );
 
   app.setErrorHandler((error: Error & { statusCode?: number; code?: string }, request, reply) => {
     if (error instanceof Refusal) {
@@ -79,8 +88,8 @@ export function createServer(service: Service, families: Routes[], control?: Con
   });
 
   // A reply says that something is done: it must be on disk by then.
-  app.addHook('onSend', async ({ method, routeOptions: { url } }, reply, payload) => {
-    const isFile = payload instanceof Readable;
+  app.addHook('onSend', async ({ method, routeOptions: { url, config } }, reply, payload) => {
+    const isFile = payload instanceof Readable && !config.long;
     if (isFile || !url?.startsWith(API)) return payload;
     try {
       service.store.flush();

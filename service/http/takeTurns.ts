@@ -18,3 +18,9 @@ export function takeTurns(): Promise<void> | undefined {
   });
   return next;
 }
+
+/** For a piece of work of which many may wait at once: only some come at a time. */
+export async function inTurn<T>(work: () => T): Promise<T> {
+  for (let turn = takeTurns(); turn; turn = takeTurns()) await turn;
+  return work();
+}

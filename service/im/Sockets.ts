@@ -8,6 +8,7 @@ import {
   Reason,
   type ServerFrame,
 } from '../../src/im/wire.ts';
+import type { Effort } from '../Effort.ts';
 
 export const SOCKET_PATH = '/ws';
 const CONNECT_LIMIT_MS = 10_000;
@@ -63,7 +64,10 @@ export class Sockets {
   private readonly sweep: NodeJS.Timeout;
   private handler!: FrameHandler;
 
-  constructor(private readonly flush: () => void) {
+  constructor(
+    private readonly flush: () => void,
+    private readonly effort: Effort,
+  ) {
     this.sweep = setInterval(() => this.dropSilent(), 5_000).unref();
   }
 
@@ -176,7 +180,7 @@ export class Sockets {
     const late = setTimeout(() => connection.uid || socket.terminate(), CONNECT_LIMIT_MS).unref();
     socket.on('message', (data, isBinary) => {
       connection.heard = Date.now();
-      const frame = isBinary ? undefined : parse(String(data));
+      const frame = isBinary ? undefined : this.read(connection, String(data));
       if (!frame) return socket.close(1007);
       try {
         this.handler.frame(connection, frame);
@@ -193,6 +197,15 @@ export class Sockets {
       this.all.delete(connection);
       this.leave(connection);
     });
+  }
+
+  private read({ uid }: Connection, text: string): ClientFrame | undefined {
+    try {
+      const frame = this.effort.read(uid, text, JSON.parse) as ClientFrame | null;
+      return typeof frame?.t === 'string' ? frame : undefined;
+    } catch {
+      return undefined;
+    }
   }
 
   private leave(connection: Connection): void {
@@ -253,14 +266,5 @@ export class Sockets {
     if (socket.bufferedAmount < SMALL_BACKLOG_BYTES) return false;
     const all = this.connectionsOf(uid).reduce((sum, one) => sum + one.socket.bufferedAmount, 0);
     return Math.max(all, socket.bufferedAmount) > BACKLOG_LIMIT_BYTES;
-  }
-}
-
-function parse(text: string): ClientFrame | undefined {
-  try {
-    const frame = JSON.parse(text) as ClientFrame | null;
-    return typeof frame?.t === 'string' ? frame : undefined;
-  } catch {
-    return undefined;
   }
 }

@@ -210,7 +210,7 @@ export class Conferences {
   private hear(guest: Guest, text: string): void {
     guest.heard = Date.now();
     const before = guest.line.seen;
-    guest.line.receive(text);
+    this.service.effort.read(guest.uid, text, () => guest.line.receive(text));
     if (guest.line.seen === before) guest.line.beat();
   }
 

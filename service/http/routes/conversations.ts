@@ -7,7 +7,8 @@ import { Fields } from '../fields.ts';
 import { lastWords, long, type Routes } from '../server.ts';
 import { conversationExtraView, groupView, messageView, personView } from '../views.ts';
 
-const MOST_RECENTS = 20;
+/** Of each chat. Pages show one, and each may be large. */
+const MOST_RECENTS = 1;
 /** Whatever somebody has pasted: it is theirs alone, and cut down only when it is sent. */
 const LONGEST_DRAFT = 300_000;
 
