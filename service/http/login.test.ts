@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { Clock } from '../Clock.ts';
 import { Peer } from '../testing/Peer.ts';
@@ -64,6 +66,9 @@ describe('a password', () => {
       return { confirm, enter: () => guest.ask('POST', `user/login_authcode/${auth_code}`) };
     };
     const [seen, agreed] = [await scanned(false), await scanned(true)];
+    const begun = connect(service.port, '127.0.0.1');
+    const head = `host: x\r\ntoken: ${old.token}\r\ncontent-type: application/json\r\ncontent-length: 2`;
+    begun.write(`POST /api/v1/conversation/sync HTTP/1.1\r\n${head}\r\n\r\n{`);
 
     await guest.ask('POST', 'user/sms/forgetpwd', { zone, phone });
     const form = { zone, phone, code: service.codeOf(phone), pwd: 'chosen-by-me' };
@@ -76,6 +81,9 @@ describe('a password', () => {
     for (const token of await Promise.all(late)) {
       expect((await new Peer(service.address, old.uid, token ?? '').ask('GET', 'label')).status).toBe(401);
     }
+    begun.write('}');
+    expect(String(await once(begun, 'data'))).toContain(' 401 ');
+    begun.destroy();
     expect((await seen.confirm()).status).toBe(400);
     expect((await agreed.enter()).status).toBe(400);
     const data = new FormData();

@@ -119,7 +119,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
         if (request.method === 'OPTIONS') return reply.code(204).send();
       });
       control?.attach(api, API);
-      api.addHook('onRequest', async (request) => {
+      const identify = async (request: FastifyRequest) => {
         const { open, lastWords } = request.routeOptions.config;
         if (open || request.is404) return;
         const { token } = request.headers;
@@ -128,7 +128,10 @@ export function createServer(service: Service, families: Routes[], control?: Con
           : sessionOf(service.store, token);
         if (!session) throw new Refusal('登录已失效，请重新登录', 401);
         request.uid = session.uid;
-      });
+      };
+      api.addHook('onRequest', identify);
+      // Whoever holds back the end of a request for long may be out by then.
+      api.addHook('preHandler', identify);
       limitDay(api, service);
       api.options('/*', { config: { open: true } }, async () => undefined);
       api.setNotFoundHandler((_request, reply) =>

@@ -4,11 +4,12 @@ import { isOpen, sessionOf } from '../../store/sessions.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
-import { receiveFile, type Upload } from '../uploads.ts';
+import { type ReceivedFile, receiveFile, type Upload } from '../uploads.ts';
 
 const TICKET_MS = 10 * 60_000;
 /** Of one person, so that nobody voids those of others. */
 const MOST_TICKETS = 1_000;
+const EXPIRED = '上传地址已失效，请重试';
 
 interface Ticket {
   uid: string;
@@ -47,11 +48,19 @@ export const uploads =
     api.post<WithTicket>('/file/upload/:ticket', { config: { open: true } }, async (request) => {
       const ticket = tickets.get(request.params.ticket);
       tickets.delete(request.params.ticket);
-      if (!ticket || ticket.expires < clock.steady() || !isOpen(store, ticket.login))
-        throw new Refusal('上传地址已失效，请重试');
-      const { uid, upload } = ticket;
+      if (!ticket || ticket.expires < clock.steady()) throw new Refusal(EXPIRED);
+      const { uid, login, upload } = ticket;
+      const expectLogin = () => {
+        if (!isOpen(store, login)) throw new Refusal(EXPIRED);
+      };
+      expectLogin();
       request.uid = uid;
-      const file = await receiveFile(request, files, upload);
+      const check = (file: ReceivedFile) => {
+        // It may have ended while the file came.
+        expectLogin();
+        return upload.check?.(file);
+      };
+      const file = await receiveFile(request, files, { ...upload, check });
       await upload.received?.(service, uid, file);
       return { path: `file/${file.path}` };
     });
