@@ -403,11 +403,13 @@ async function pester(peer: Peer): Promise<void> {
     say(nonsense);
   }
   for (let count = 1; count <= 600; count += 1) {
-    line.send({ t: 'publish', number: count, source: { audio: 'mic' } });
+    // The service passes on no more than 200 in a minute.
+    const publishes = count <= 150;
+    if (publishes) line.send({ t: 'publish', number: count, source: { audio: 'mic' } });
     const link = `link ${count}`;
     say({ link, subscribe: stream, kinds: ['audio'] });
     while (!answered.has(link)) await new Promise((resolve) => socket.once('message', resolve));
-    line.send({ t: 'unpublish', id: `${self}:${count}` });
+    if (publishes) line.send({ t: 'unpublish', id: `${self}:${count}` });
   }
 }
 
