@@ -106,16 +106,23 @@ test('a missed first connection is no failure of the list until it stays missing
   const follow = listen.mock.calls[0]![0];
   follow(ConnectStatus.Disconnect);
   await vi.advanceTimersByTimeAsync(1000);
-  let arrive = (_: Conversation[]) => {};
-  im.provider.syncConversationsCallback = () => new Promise((resolve) => (arrive = resolve));
+  const answers: ((list: Conversation[]) => void)[] = [];
+  im.provider.syncConversationsCallback = () => new Promise((resolve) => answers.push(resolve));
+  const status = vi.spyOn(im.connectManager, 'status', 'get').mockReturnValue(ConnectStatus.Connected);
   follow(ConnectStatus.Connected);
   await vi.advanceTimersByTimeAsync(5000);
   expect(starting.conversationsFailed).toBe(false);
   follow(ConnectStatus.Disconnect);
   await vi.advanceTimersByTimeAsync(5000);
   expect(starting.conversationsFailed).toBe(true);
-  arrive([]);
+
+  // An answer that the line has swallowed is asked for again.
+  await vi.advanceTimersByTimeAsync(30_000);
+  answers[1]!([]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(starting.conversationBaselineComplete).toBe(true);
   starting.didUnMount();
+  status.mockRestore();
   vi.useRealTimers();
 });
 

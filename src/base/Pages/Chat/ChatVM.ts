@@ -21,6 +21,8 @@ import { failureMessage, logFailure } from '../../Utils/Failure';
 import { compareConversations } from './conversationOrder';
 
 const LIST_AGAIN_MS = 5000;
+/** A line may swallow an answer. Then another one is asked for, and the first to come counts. */
+const NO_ANSWER_MS = 30_000;
 /** Of a service that goes on refusing. */
 const LONGEST_PAUSE_MS = 60_000;
 /** A page that starts may miss its first connection: the next one is there in a second. */
@@ -105,8 +107,10 @@ export class ChatVM extends ProviderListener {
   /** Never rejects: after a failure the list stays as it was, and is asked for again after a while. */
   async reloadRequestConversationList(): Promise<void> {
     clearTimeout(this.listAgain);
+    this.listAgain = setTimeout(() => this.reloadIfConnected(), NO_ANSWER_MS);
     try {
       const conversations = await im.conversationManager.sync();
+      clearTimeout(this.listAgain);
       this.conversationsFailed = false;
       this.listPause = LIST_AGAIN_MS;
       migrateExistingChatBackgrounds(conversations.map(({ channel }) => channel));
@@ -115,6 +119,7 @@ export class ChatVM extends ProviderListener {
     } catch (failure) {
       logFailure('会话列表同步失败', failure);
       this.conversationsFailed = true;
+      clearTimeout(this.listAgain);
       this.listAgain = setTimeout(() => this.reloadIfConnected(), this.listPause);
       this.listPause = Math.min(2 * this.listPause, LONGEST_PAUSE_MS);
     }
