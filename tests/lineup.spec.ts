@@ -526,7 +526,7 @@ test('what happens in the lineup is shown for a moment', async ({ corvale }) => 
   await expect(async () => {
     leave(3000);
     await expect(notice).toBeVisible({ timeout: 3000 });
-    expect(await coveredBy(notice, '.zr-hall-chat-header button')).toEqual([]);
+    expect(await coveredBy(notice, 'button, .zr-hall-chat-header')).toEqual([]);
   }).toPass();
   await expect(notice).toBeHidden();
 

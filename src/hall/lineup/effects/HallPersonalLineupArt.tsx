@@ -13,13 +13,17 @@ export function HallPersonalLineupArt({ membership }: { membership: HallQueueMem
     appearanceRef(items.find((one) => one.subject_uid === uid && one.category === category)?.appearance);
   const place = ['task', 'repair'].includes(entry_kind.toLowerCase()) ? 'task_queue' : 'normal_queue';
   const shown = [!top_card_type && worn(place), !!away?.status && worn('away_report')].filter((one) => !!one);
-  return shown.map((appearance) => (
-    <DecorationAppearanceRenderer
-      key={appearance.release_id}
-      className="zr-hall-lineup-art"
-      appearance={appearance}
-      deadline={deadline}
-      animate={false}
-    />
-  ));
+  if (!shown.length) return null;
+  return (
+    <span className="zr-hall-lineup-art">
+      {shown.map((appearance) => (
+        <DecorationAppearanceRenderer
+          key={appearance.release_id}
+          appearance={appearance}
+          deadline={deadline}
+          animate={false}
+        />
+      ))}
+    </span>
+  );
 }

@@ -1,4 +1,6 @@
+import { type ReactNode, useCallback, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { ChatPageClass, ConversationClass } from '../../../base/Messages/styleNames';
 import type { HallEffectCategory } from '../../../cydecoration/api/records';
 import { DecorationAppearanceRenderer } from '../../../cydecoration/appearance/DecorationAppearanceRenderer';
 import { playedPublicAppearances } from '../../core/runtime/effects';
@@ -56,9 +58,25 @@ export function HallPublicAppearanceEffect(props: HallPublicAppearanceEffectProp
     );
   }
   return (
-    <p key={eventID} className="zr-hall-public-notice" role="status" data-event-id={eventID}>
-      <DecorationAppearanceRenderer appearance={appearance} deadline={deadline} animate={false} />
-      {text}
-    </p>
+    <OverMessages>
+      <p key={eventID} className="zr-hall-public-notice" role="status" data-event-id={eventID}>
+        <DecorationAppearanceRenderer appearance={appearance} deadline={deadline} animate={false} />
+        {text}
+      </p>
+    </OverMessages>
+  );
+}
+
+/** Of the same chat: over the lineup itself there is always something to press or to read. */
+function OverMessages({ children }: { children: ReactNode }) {
+  const [host, setHost] = useState<Element | null>(null);
+  const find = useCallback((anchor: Element | null) => {
+    const chat = anchor?.closest(`.${ChatPageClass.chat}`);
+    setHost(chat?.querySelector(`.${ConversationClass.content}`) ?? null);
+  }, []);
+  return (
+    <span ref={find} hidden>
+      {host && createPortal(children, host)}
+    </span>
   );
 }
