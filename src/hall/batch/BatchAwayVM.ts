@@ -2,8 +2,10 @@ import { toast } from '../../base/Components/Look/toast';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import type { HallApiClient } from '../core/api/HallApiClient';
+import { HallApiError } from '../core/api/HallApiError';
 import type { BatchAwaySession, BatchResultItem } from '../core/records/reports';
 import { createHallRequestId } from '../core/requestIds';
+import { untilAnswered } from '../core/untilAnswered';
 import {
   type BatchPreflight,
   type BatchTarget,
@@ -17,6 +19,8 @@ import {
 } from './batch';
 
 type Row = BatchPreflight<BatchAwaySession>;
+
+const NO_RESULT = '未收到离场结果，请重试';
 
 /** Leaves all halls at once, without a question; what failed can be tried again. */
 export class BatchAwayVM extends ProviderListener {
@@ -115,14 +119,16 @@ export class BatchAwayVM extends ProviderListener {
       message,
     });
     try {
-      const { items = [] } = await this.repository.batchAwaySessions(chunk, requestId);
+      const { items = [] } = await untilAnswered(
+        (id) => this.repository.batchAwaySessions(chunk, id),
+        requestId,
+      );
       if (items.length === chunk.length) this.requestIds.delete(key);
       return chunk.map(
-        (item) =>
-          items.find(({ group_no }) => group_no === item.group_no) ?? failed(item, '未收到离场结果，请重试'),
+        (item) => items.find(({ group_no }) => group_no === item.group_no) ?? failed(item, NO_RESULT),
       );
     } catch (failure) {
-      return chunk.map((item) => failed(item, batchStatusErrorText(failure)));
+      return chunk.map((item) => failed(item, HallApiError.from(failure).msg || NO_RESULT));
     }
   }
 

@@ -6,6 +6,7 @@ import { HallApiError } from '../core/api/HallApiError';
 import type { ItemList } from '../core/records/common';
 import type { BatchQueueEntry, BatchReport, BatchResultItem } from '../core/records/reports';
 import { createHallRequestId } from '../core/requestIds';
+import { untilAnswered } from '../core/untilAnswered';
 import {
   type BatchPreflight,
   type BatchTarget,
@@ -126,7 +127,8 @@ export class BatchSendVM extends ProviderListener {
         else toast.success(`已完成 ${successes} 个群聊`);
       } catch (failure) {
         if (run !== this.run) return;
-        toast.error(HallApiError.from(failure).msg || '批量操作失败');
+        const { msg, isOutcomeOpen } = HallApiError.from(failure);
+        toast.error(msg || (isOutcomeOpen ? '未收到操作结果，请重试' : '批量操作失败'));
       }
     }
     this.sending = false;
@@ -138,9 +140,13 @@ export class BatchSendVM extends ProviderListener {
     const key = JSON.stringify([action, chunk]);
     const requestId = requestIds.get(key) ?? createHallRequestId();
     requestIds.set(key, requestId);
-    const answer = await (action === 'batch-queue'
-      ? repository.batchQueueEntries(chunk as BatchQueueEntry[], requestId)
-      : repository.batchReports(chunk as BatchReport[], requestId));
+    const answer = await untilAnswered(
+      (id) =>
+        action === 'batch-queue'
+          ? repository.batchQueueEntries(chunk as BatchQueueEntry[], id)
+          : repository.batchReports(chunk as BatchReport[], id),
+      requestId,
+    );
     requestIds.delete(key);
     return answer;
   }

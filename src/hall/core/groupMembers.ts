@@ -2,6 +2,7 @@ import { GroupRole } from '../../base/Service/Const';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { Channel } from '../../im/Channel';
 import { ChannelTypeGroup } from '../../im/wire';
+import { answeredInTime } from './answeredInTime';
 
 export interface HallGroupMember {
   uid: string;
@@ -21,7 +22,8 @@ export async function loadHallGroupMembers(groupNo: string): Promise<HallGroupMe
   const channel = new Channel(groupNo, ChannelTypeGroup);
   const members = new Map<string, HallGroupMember>();
   for (let page = 1; page <= MOST_PAGES; page += 1) {
-    const found = await ZRApp.dataSource.channelDataSource.subscribers(channel, { page, limit: PAGE_SIZE });
+    const asked = ZRApp.dataSource.channelDataSource.subscribers(channel, { page, limit: PAGE_SIZE });
+    const found = await answeredInTime(asked);
     const known = members.size;
     for (const { uid, name, remark, avatar, role } of found) {
       members.set(uid, {

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react';
+import { answeredInTime } from './answeredInTime';
 import { HallApiError, hallRequestErrorText } from './api/HallApiError';
 import { createHallRequestId } from './requestIds';
 
@@ -33,7 +34,7 @@ export function useIdempotentRequest(): IdempotentRequest {
     setBusy(true);
     setError('');
     try {
-      const answer = await send(held.current.id);
+      const answer = await answeredInTime(send(held.current.id));
       held.current = undefined;
       setLocked(false);
       return answer;

@@ -1,6 +1,7 @@
 import { toast } from '../../base/Components/Look/toast';
 import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
+import { answeredInTime } from '../core/answeredInTime';
 import type { HallApiClient } from '../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../core/api/HallApiError';
 import { loadHallGroupMembers } from '../core/groupMembers';
@@ -9,6 +10,7 @@ import type { HallGear } from '../core/records/runtime';
 import type { HallGroupSettings } from '../core/records/settings';
 import { attemptFor, type HallRequestAttempt } from '../core/requestIds';
 import { readRuntimeContext } from '../core/runtime/readContext';
+import { untilAnswered } from '../core/untilAnswered';
 import type { FixedGearMember } from './FixedGearMemberModal';
 import {
   clockToMinute,
@@ -114,11 +116,11 @@ export class HostSettingsVM extends ProviderListener {
       () =>
         Promise.all([
           loadHallGroupMembers(groupNo),
-          repository.getSettings(groupNo).catch(hallRequestErrorText),
+          answeredInTime(repository.getSettings(groupNo)).catch(hallRequestErrorText),
           readRuntimeContext(repository, groupNo),
-          repository.getGearSchedules(groupNo),
+          this.readSchedules(),
         ]),
-      ([members, settings, context, { items }]) => {
+      ([members, settings, context, schedules]) => {
         const hosts = runtimeHosts(context, gear);
         this.people = members;
         this.know(hosts.map(({ uid, display_name }) => ({ uid, name: display_name || uid, avatar: '' })));
@@ -126,7 +128,7 @@ export class HostSettingsVM extends ProviderListener {
           this.settingsError = settings;
           toast.error(settings);
         } else this.settings = settings;
-        this.takeSchedules(items ?? []);
+        this.takeSchedules(schedules);
         this.selectedID = this.schedules[0]?.schedule_id ?? '';
       },
       hallRequestErrorText,
@@ -268,7 +270,7 @@ export class HostSettingsVM extends ProviderListener {
     this.attempts[kind] = attempt;
     let isDone = false;
     try {
-      const finish = await send(attempt.requestId);
+      const finish = await untilAnswered(send, attempt.requestId);
       isDone = true;
       if (this.attempts[kind] === attempt) delete this.attempts[kind];
       if (!this.gone) await finish();
@@ -304,7 +306,7 @@ export class HostSettingsVM extends ProviderListener {
   }
 
   private async readSchedules(): Promise<HallGearSchedule[]> {
-    return (await this.repository.getGearSchedules(this.groupNo)).items ?? [];
+    return (await answeredInTime(this.repository.getGearSchedules(this.groupNo))).items ?? [];
   }
 
   private takeSchedules(schedules: HallGearSchedule[]): void {

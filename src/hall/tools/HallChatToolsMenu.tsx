@@ -9,7 +9,6 @@ import {
   type HallQuickAction,
 } from '../../base/Hall/HallEvents';
 import { useBusy } from '../../base/Utils/useBusy';
-import { answeredInTime } from '../core/answeredInTime';
 import { HallApiClient } from '../core/api/HallApiClient';
 import { HallApiError, hallErrorText } from '../core/api/HallApiError';
 import { HallErrorCode } from '../core/records/common';
@@ -22,6 +21,7 @@ import {
 } from '../core/runtime/away';
 import { HALL_BATCH_COMPLETED_EVENT, HALL_OPEN_TOOLS_EVENT, type HallBatchCompleted } from '../core/signals';
 import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../core/stores/useHallRuntime';
+import { untilAnswered } from '../core/untilAnswered';
 import { useChoiceMenu } from '../core/views/useChoiceMenu';
 import { HallAwayBanner } from './HallAwayBanner';
 import { HallAwayConfirmModal } from './HallAwayConfirmModal';
@@ -177,7 +177,7 @@ function Tools({ groupNo }: { groupNo: string }) {
 
   /** Leaves or comes back, then reads what the service made of it. */
   const move = (
-    send: () => Promise<unknown>,
+    send: (requestId: string) => Promise<unknown>,
     /** Whether somebody who is away like this has done it. */
     isDone: (now: HallActiveAway | undefined) => boolean,
     done: () => void,
@@ -187,7 +187,7 @@ function Tools({ groupNo }: { groupNo: string }) {
     void run(
       async () => {
         try {
-          await answeredInTime(send());
+          await untilAnswered(send);
         } catch (failure) {
           const lost = HallApiError.from(failure).isOutcomeOpen;
           if (!lost && !isConflict(failure)) throw failure;
@@ -212,7 +212,7 @@ function Tools({ groupNo }: { groupNo: string }) {
       return;
     }
     move(
-      () => repository.createAwaySession(groupNo),
+      (requestId) => repository.createAwaySession(groupNo, requestId),
       (now) => !!now,
       () => {
         setPanel(undefined);
@@ -226,10 +226,10 @@ function Tools({ groupNo }: { groupNo: string }) {
     if (!active) return;
     const { away_id, version } = active.session;
     move(
-      () =>
+      (requestId) =>
         active.source === 'away'
-          ? repository.returnAwaySession(groupNo, away_id, version)
-          : repository.returnReport(groupNo, away_id, version),
+          ? repository.returnAwaySession(groupNo, away_id, version, requestId)
+          : repository.returnReport(groupNo, away_id, version, requestId),
       (now) => now?.session.away_id !== away_id,
       () => toast.success('已返场'),
       () => CHANGED,

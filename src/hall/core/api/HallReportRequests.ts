@@ -125,15 +125,21 @@ export class HallReportRequests extends HallSettingsRequests {
 
   // Reports of the old form
 
-  returnReport(groupNo: string, reportId: string, reportVersion: Version): Promise<unknown> {
+  returnReport(
+    groupNo: string,
+    reportId: string,
+    reportVersion: Version,
+    requestId?: RequestId,
+  ): Promise<unknown> {
     const path = `${reportPath(groupNo, reportId)}/actions/return`;
-    return this.post(path, writeBody<LegacyReportChange>({ report_version: reportVersion }));
+    return this.post(path, writeBody<LegacyReportChange>({ report_version: reportVersion }, requestId));
   }
 
   correctReport(
     groupNo: string,
     reportId: string,
     correction: { reportVersion: Version; reportType: string; reportCount: number; reason: string },
+    requestId?: RequestId,
   ): Promise<unknown> {
     const fields: LegacyReportChange = {
       report_version: correction.reportVersion,
@@ -141,25 +147,37 @@ export class HallReportRequests extends HallSettingsRequests {
       report_count: correction.reportCount,
       reason: correction.reason,
     };
-    return this.put(reportPath(groupNo, reportId), writeBody(fields));
+    return this.put(reportPath(groupNo, reportId), writeBody(fields, requestId));
   }
 
-  revokeReport(groupNo: string, reportId: string, reportVersion: Version, reason: string): Promise<unknown> {
+  revokeReport(
+    groupNo: string,
+    reportId: string,
+    reportVersion: Version,
+    reason: string,
+    requestId?: RequestId,
+  ): Promise<unknown> {
     const path = `${reportPath(groupNo, reportId)}/actions/revoke`;
-    return this.post(path, writeBody<LegacyReportChange>({ report_version: reportVersion, reason }));
+    const fields: LegacyReportChange = { report_version: reportVersion, reason };
+    return this.post(path, writeBody(fields, requestId));
   }
 
   // Leaves
 
-  createAwaySession(groupNo: string): Promise<unknown> {
-    return this.post(`${hallGroupPath(groupNo)}/away-sessions`, writeBody({}));
+  createAwaySession(groupNo: string, requestId?: RequestId): Promise<unknown> {
+    return this.post(`${hallGroupPath(groupNo)}/away-sessions`, writeBody({}, requestId));
   }
 
-  returnAwaySession(groupNo: string, awayId: string, awayVersion: Version): Promise<unknown> {
+  returnAwaySession(
+    groupNo: string,
+    awayId: string,
+    awayVersion: Version,
+    requestId?: RequestId,
+  ): Promise<unknown> {
     const path = pathOf(`${hallGroupPath(groupNo)}/away-sessions`, awayId);
     return this.post(
       `${path}/actions/return`,
-      writeBody<MemberWrites['comeBack']>({ away_version: awayVersion }),
+      writeBody<MemberWrites['comeBack']>({ away_version: awayVersion }, requestId),
     );
   }
 

@@ -1,3 +1,4 @@
+import { answeredInTime } from '../answeredInTime';
 import type { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import type { HallCycleRuntimeContext } from '../records/runtime';
@@ -8,7 +9,7 @@ export async function readRuntimeContext(
   groupNo: string,
 ): Promise<HallCycleRuntimeContext | undefined> {
   try {
-    return await repository.getCycleRuntimeContext(groupNo);
+    return await answeredInTime(repository.getCycleRuntimeContext(groupNo));
   } catch (failure) {
     if (HallApiError.from(failure).status === 404) return undefined;
     throw failure;

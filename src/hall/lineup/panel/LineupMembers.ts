@@ -1,4 +1,5 @@
 import { LatestRead } from '../../../base/Service/LatestRead';
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 
@@ -37,7 +38,7 @@ export class LineupMembers {
   /** Whoever hosts at some hour. Without them the members are only grouped less well. */
   private async hosts(): Promise<Set<string>> {
     try {
-      const { items } = await this.api.getGearSchedules(this.groupNo);
+      const { items } = await answeredInTime(this.api.getGearSchedules(this.groupNo));
       return new Set(items.flatMap(({ host_uids }) => host_uids ?? []));
     } catch {
       return new Set();

@@ -13,6 +13,7 @@ import { HallEventMessageContent } from '../../core/events/HallEventMessageConte
 import { attemptFor, createHallRequestId, type HallRequestAttempt } from '../../core/requestIds';
 import { whileVisible } from '../../core/stores/live';
 import { getHallThanksIdentity } from '../../core/thanksIdentity';
+import { untilAnswered } from '../../core/untilAnswered';
 import { type HallThanksFields, type HallThanksRecord, parseThanksSentEvent } from '../rules/thanks';
 import type { HallThanksClient, HallThanksList, HallThanksMember } from './HallThanksClient';
 
@@ -150,7 +151,9 @@ export class ThanksVM extends ProviderListener {
     const { selected } = this;
     this.attempt = attemptFor(this.attempt, JSON.stringify([selected, fields]));
     const { requestId } = this.attempt;
-    await this.write(() => this.client.create(this.groupNo, requestId, selected, fields));
+    await this.write(() =>
+      untilAnswered((id) => this.client.create(this.groupNo, id, selected, fields), requestId),
+    );
     if (this.gone) return;
     this.attempt = undefined;
     toast.success('感谢信息已发送给所选主播');
@@ -166,7 +169,9 @@ export class ThanksVM extends ProviderListener {
     const requestId = this.activations.get(id) ?? createHallRequestId();
     this.activations.set(id, requestId);
     try {
-      await this.write(() => this.client.activate(this.groupNo, id, requestId));
+      await this.write(() =>
+        untilAnswered((attempt) => this.client.activate(this.groupNo, id, attempt), requestId),
+      );
       if (this.list) this.list = { ...this.list, pending: this.list.pending.filter((one) => one.id !== id) };
     } catch (failure) {
       if (this.gone) return;

@@ -4,12 +4,12 @@ import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
 import type { RunBusy } from '../../../base/Utils/useBusy';
 import { useRedraw } from '../../../base/Utils/useRedraw';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { LegacyReport, ReportSubmission } from '../../core/records/reports';
 import type { HallStatisticType } from '../../core/records/settings';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
+import { untilAnswered } from '../../core/untilAnswered';
 import { ReportRecordList } from './ReportRecordList';
 import { type ReportRecordSource, ReportRecordsVM } from './ReportRecordsVM';
 import { ReasonButtons, ReportReason, ReportRevokeForm } from './ReportRevokeForm';
@@ -54,9 +54,9 @@ export function ReportRecords(props: ReportRecordsProps) {
   useEffect(() => vm.show({ unready, isFeed, seesAll }), [vm, unready, isFeed, seesAll]);
   const revocation = useRef<HallRequestAttempt>(undefined);
 
-  const write = (send: () => Promise<unknown>, done: string) =>
+  const write = (send: (requestId: string) => Promise<unknown>, done: string, requestId?: string) =>
     void run(
-      () => answeredInTime(send()),
+      () => untilAnswered(send, requestId),
       () => {
         toast.success(done);
         onTarget(undefined);
@@ -75,7 +75,7 @@ export function ReportRecords(props: ReportRecordsProps) {
     (report: LegacyReport) =>
     (action: string): ReportRecordAction | undefined => {
       const { report_id, version } = report;
-      const back = () => repository.returnReport(groupNo, report_id, version);
+      const back = (id: string) => repository.returnReport(groupNo, report_id, version, id);
       const actions: Record<string, ReportRecordAction> = {
         return: { label: '返场', onClick: () => write(back, '已返场') },
         correct: { label: '更正', onClick: () => onTarget({ form: 'old', report, correct: true }) },
@@ -137,10 +137,10 @@ export function ReportRecords(props: ReportRecordsProps) {
             const { report_id, version } = target.report;
             // Sent again unchanged, even from a form opened anew, it is the same revocation.
             revocation.current = attemptFor(revocation.current, [report_id, version, reason].join('\0'));
-            const { requestId } = revocation.current;
             write(
-              () => repository.revokeReportSubmission(groupNo, report_id, version, reason, requestId),
+              (id) => repository.revokeReportSubmission(groupNo, report_id, version, reason, id),
               '报备已撤销',
+              revocation.current.requestId,
             );
           }}
         />
@@ -153,12 +153,12 @@ export function ReportRecords(props: ReportRecordsProps) {
           correct={target.correct}
           onRevoke={(reason) => {
             const { report_id, version } = target.report;
-            write(() => repository.revokeReport(groupNo, report_id, version, reason), '报备已撤销');
+            write((id) => repository.revokeReport(groupNo, report_id, version, reason, id), '报备已撤销');
           }}
           onCorrect={(correction) => {
             const { report_id, version } = target.report;
             const change = { ...correction, reportVersion: version };
-            write(() => repository.correctReport(groupNo, report_id, change), '报备已更正');
+            write((id) => repository.correctReport(groupNo, report_id, change, id), '报备已更正');
           }}
         />
       )}

@@ -1,5 +1,6 @@
 import { LatestRead } from '../../../base/Service/LatestRead';
 import { ProviderListener } from '../../../base/Service/Provider';
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import type { CursorPage } from '../../core/records/common';
@@ -116,7 +117,7 @@ export class ReportRecordsVM extends ProviderListener {
     };
     if (!isFeed) {
       return this.reading.run(
-        () => this.readOld(cursor),
+        () => answeredInTime(this.readOld(cursor)),
         (page) => {
           this.old = [...this.old, ...take(page)];
         },
@@ -124,7 +125,7 @@ export class ReportRecordsVM extends ProviderListener {
       );
     }
     return this.reading.run(
-      () => this.readFeed(cursor),
+      () => answeredInTime(this.readFeed(cursor)),
       (page) => {
         this.feed = [...this.feed, ...take(page)];
       },

@@ -1,3 +1,4 @@
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
 import type { ReportSubmission } from '../../core/records/reports';
@@ -62,7 +63,7 @@ export class ReportSubmissionController {
     pending.inFlight = true;
     let created: ReportSubmission;
     try {
-      created = await repository.createReportSubmission(sent.hallId, {
+      const creation = repository.createReportSubmission(sent.hallId, {
         requestId: pending.requestId,
         statisticTypeID: sent.statisticTypeID,
         statisticTypeVersion: sent.statisticTypeVersion,
@@ -71,6 +72,7 @@ export class ReportSubmissionController {
         imageAssetIDs,
         reportRuntimeToken: sent.reportRuntimeToken,
       });
+      created = await answeredInTime(creation);
     } catch (failure) {
       if (!isCurrent()) throw new HallReportDraftSubmissionCancelledError();
       pending.inFlight = false;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { HallApiError } from '../../core/api/HallApiError';
 import type { ReportDraft } from './draft';
 import { type ReportRepository, ReportSubmissionController } from './ReportSubmissionController';
@@ -70,6 +70,19 @@ it.each([0, 408, 503])('after %i only the same draft goes out again, as it was',
   expect(service.created[1]).toEqual(service.created[0]);
   expect([service.created.length, service.uploads.length, service.deleted.length]).toEqual([2, 3, 0]);
   expect(controller.outcomeUnknown).toBe(false);
+});
+
+it('what a line has swallowed goes out again under its name', async () => {
+  vi.useFakeTimers();
+  service.on = (what) => what === 'create' && new Promise(() => {});
+  const swallowed = expect(submit()).rejects.toMatchObject({ status: 0 });
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  await swallowed;
+  expect(controller.outcomeUnknown).toBe(true);
+  service.on = () => {};
+  await submit();
+  expect([ids().length, new Set(ids()).size]).toEqual([2, 1]);
 });
 
 it('after a refusal the same draft keeps its name, and a changed one gets another', async () => {
