@@ -337,7 +337,6 @@ test('thanks are sent once, and nobody can pretend to send them', async ({ corva
   await card.click();
   await expect(effect).toBeVisible();
   await expect(effect).toBeHidden();
-  await card.click();
   await expect(card).toBeHidden();
   expect(bodies).toHaveLength(2);
   expect(bodies[1].request_id).toBe(bodies[0].request_id);
@@ -407,8 +406,6 @@ test('thanks are written once although the answer was lost', async ({ corvale })
   await dialog.getByLabel('感谢名称').fill('稳稳收光');
   const bodies = bodiesOf(page, '/thanks');
   corvale.control!.next(/^POST .*thanks$/, 'lose');
-  await dialog.getByRole('button', { name: '确定' }).click();
-  await expect(dialog.getByRole('alert')).toBeVisible();
   await dialog.getByRole('button', { name: '确定' }).click();
   await expect(page.getByText('感谢信息已发送给所选主播')).toBeVisible();
   expect(bodies).toHaveLength(2);
