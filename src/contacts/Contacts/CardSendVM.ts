@@ -1,5 +1,6 @@
 import { toast } from '../../base/Components/Look/toast';
-import { PATIENCE_MS } from '../../base/Components/Toolbars/sendMedia';
+import { PATIENCE_MS, sendFromDialog } from '../../base/Components/Toolbars/sendMedia';
+import type { Card } from '../../base/Messages/Contents/Card';
 import type { ConversationContext } from '../../base/Service/ConversationContext';
 import { type Contacts, isFriend } from '../../base/Service/DataSource/Contacts';
 import { LatestRead } from '../../base/Service/LatestRead';
@@ -19,6 +20,7 @@ export class CardSendVM extends ProviderListener {
   /** Raised with every list, so that the picker starts afresh. */
   reloadKey = 0;
   private opening = 0;
+  private card?: Card;
 
   constructor(private readonly context: ConversationContext) {
     super();
@@ -33,6 +35,7 @@ export class CardSendVM extends ProviderListener {
     this.visible = true;
     this.sending = false;
     this.selectedUID = '';
+    this.card = undefined;
     this.load();
   }
 
@@ -64,7 +67,10 @@ export class CardSendVM extends ProviderListener {
     const patience = setTimeout(() => this.sent(opening, true), PATIENCE_MS);
     let done = false;
     try {
-      await this.context.sendMessage(cardOf({ ...selected, name: selected.name || cardName(selected) }));
+      if (this.card?.uid !== selected.uid) {
+        this.card = cardOf({ ...selected, name: selected.name || cardName(selected) });
+      }
+      await sendFromDialog(this.context, this.card).acknowledged;
       toast.success('名片已发送');
       done = true;
     } catch (failure) {
