@@ -11,7 +11,9 @@ export class DisplayRows {
 
   /** `readUpTo` is the last message above the line; 0 for no line. */
   build(rows: MessageWrap[], readUpTo: number): MessageWrap[] {
-    const lastRead = readUpTo > 0 ? rows.findLastIndex((row) => isUpTo(row, readUpTo)) : -1;
+    let lastRead = readUpTo > 0 ? rows.findLastIndex((row) => isUpTo(row, readUpTo)) : -1;
+    // Whoever has written since has read so far, also when the service didn't hear of it.
+    while (lastRead >= 0 && rows[lastRead + 1]?.send) lastRead += 1;
     const dividerAt = lastRead < rows.length - 1 ? lastRead + 1 : 0;
     const display: MessageWrap[] = [];
     let day = { start: 0, end: 0 };

@@ -15,7 +15,7 @@ const seconds = (time: string) => new Date(time).getTime() / 1000;
 function row(seq: number, more: Partial<Message> = {}): MessageWrap {
   const message = Object.assign(
     new Message(),
-    { messageSeq: seq, clientMsgNo: `no-${seq}`, timestamp: 1 },
+    { messageSeq: seq, clientMsgNo: `no-${seq}`, timestamp: 1, fromUID: 'ann' },
     more,
   );
   message.content ??= new MessageText(`text ${seq}`);
@@ -128,6 +128,12 @@ describe('what is shown', () => {
       ['date', 1, 'line', 2, 3],
     ],
     ['the line below the last read one that is left', [row(1), row(2), row(5)], 4, ['date', 1, 2, 'line', 5]],
+    [
+      'the line below what one has written since',
+      [row(1), row(2, { fromUID: '' }), row(0, { clientMsgNo: 'unsent', fromUID: '' }), row(3)],
+      1,
+      ['date', 1, 2, 0, 'line', 3],
+    ],
     ['no line above everything', [row(5), row(6)], 4, ['date', 5, 6]],
     ['no line below everything', [row(5), row(6)], 6, ['date', 5, 6]],
   ])('%s', (_, rows, readUpTo, expected) => {
