@@ -19,6 +19,7 @@ export function refusalText(reasonCode: number, channelType: number): string | u
   return isSilenced && channelType !== ChannelTypeGroup ? NO_FRIENDS : texts[reasonCode];
 }
 
+/** Without a reason for the user, whoever sent it says what has failed: that may come minutes later. */
 export function sendRefused(reasonCode: number, channelType: number): SendRefused {
-  return new SendRefused(reasonCode, refusalText(reasonCode, channelType) ?? '发送失败，请重试');
+  return new SendRefused(reasonCode, refusalText(reasonCode, channelType) ?? '');
 }
