@@ -118,8 +118,9 @@ export class Conversations implements ConversationManager {
     if (!conversation || this.silentTypes.has(message.contentType)) return;
     const { lastMessage, newestSeq } = conversation;
     if (message.status === MessageStatus.Normal && message.messageSeq > newestSeq) {
-      // Unless a later one is still on its way.
-      if (!lastMessage || lastMessage.messageSeq > 0) conversation.lastMessage = message;
+      // Unless a later one is still on its way, or has failed.
+      const isOver = lastMessage?.status !== MessageStatus.Wait && !failedAfter(lastMessage, message);
+      if (isOver) conversation.lastMessage = message;
       conversation.newestSeq = message.messageSeq;
     }
     // What others had written before it may have come since.

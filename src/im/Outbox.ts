@@ -86,8 +86,8 @@ export class Outbox {
   }
 }
 
-/** For a message that waits for the line. */
-export const timeLeft = ({ readyAt }: Message) => readyAt + LEAVES_WITHIN_MS - Date.now();
+/** For a message that waits for the line. With a clock that was put back meanwhile nobody knows how long it has waited. */
+export const timeLeft = ({ readyAt }: Message) => LEAVES_WITHIN_MS - Math.abs(Date.now() - readyAt);
 
 function isTooLong(text: string): boolean {
   // No character takes more than three bytes for each unit of its length.

@@ -51,7 +51,15 @@ export function isUnsent(message: Message | undefined): boolean {
 /** What wasn't sent is the last message of its chat until somebody writes a later one. */
 export function failedAfter(failed: Message | undefined, other: Message | undefined): boolean {
   if (failed?.status !== MessageStatus.Fail || !other || isSame(failed, other)) return false;
-  return failed.timestamp > other.timestamp;
+  return isWrittenAfter(failed, other);
+}
+
+/** Of a message that the service doesn't know. Its time alone may be wrong: clocks are put right. */
+export function isWrittenAfter(unsent: Message, other: Message): boolean {
+  const isNext = other.clientSeq > 0 && other.clientSeq < unsent.clientSeq;
+  if (isUnsent(other)) return isNext;
+  if (other.messageSeq <= unsent.writtenAfter) return true;
+  return unsent.timestamp === other.timestamp ? isNext : unsent.timestamp > other.timestamp;
 }
 
 function isSame(one: Message, other: Message): boolean {

@@ -354,6 +354,14 @@ describe('own messages', () => {
     expect(vm.findMessageWithClientMsgNo(message.clientMsgNo)?.reasonCode).toBe(Reason.notAllowSend);
   });
 
+  it('that are written before there is a page lead to the newest one', async () => {
+    open(ann, 60);
+    say('a');
+    expect(asked.at(-1)!.options).toMatchObject({ startMessageSeq: 0, pullMode: undefined });
+    await asked.at(-1)!.answer(range(171, 200));
+    expect(seqs()).toEqual([...range(171, 200), 0]);
+  });
+
   it('end the reading of old pages', async () => {
     await asked[0]!.answer(range(171, 200));
     arrive(201);
@@ -388,6 +396,16 @@ describe('own messages below pages that are missing', () => {
     expect(vm.messages.at(-1)?.messageSeq).toBe(202);
     vm.markSeen();
     expect(vm.read.unreadCount).toBe(0);
+  });
+
+  it('stand below the old ones while their page can not be had', async () => {
+    say('a');
+    await asked.at(-1)!.fail();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(seqs()).toEqual([...range(55, 84), 0]);
+    acknowledge(say('b'), 203);
+    vm.pullupMessages();
+    expect(asked.at(-1)!.options).toMatchObject({ startMessageSeq: 84, pullMode: 1 });
   });
 
   it('count no more than notices do', () => {

@@ -29,6 +29,8 @@ import { SendQueue } from './SendQueue';
 
 /** Before a page is asked for again that could not be had. */
 const PAUSE_AFTER_FAILURE_MS = 2000;
+/** Whoever has written something doesn't look for it longer than this. */
+const NEWEST_WITHIN_MS = 1000;
 /** A message that the service has told of is here by then, if it comes at all. */
 const ARRIVAL_MS = 2000;
 /** Where a chat that stays open all day stops growing, and what it keeps then at its end. */
@@ -99,6 +101,8 @@ export class ConversationVM extends ProviderListener {
   private missing?: ReturnType<typeof setTimeout>;
   /** Until the page with what the user has just written could be had. */
   private toNewest?: ReturnType<typeof setTimeout>;
+  /** Until it is shown below what is there instead. */
+  private withoutNewest?: ReturnType<typeof setTimeout>;
   /** The rows before this one are above the list's edge. They are drawn once the others have been painted. */
   private drawnFrom = 0;
   private cancelMore = () => {};
@@ -149,6 +153,7 @@ export class ConversationVM extends ProviderListener {
     im.chatManager.addMessageListener(this.onMessage);
     im.chatManager.addCMDListener(this.onCommand);
     im.chatManager.addMessageStatusListener(this.onAck);
+    ConversationVM.sendQueue.deletions.add(this.onDeletion);
     ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, this.clear);
     TypingManager.shared.addTypingListener(this.onTyping);
     this.members.start();
@@ -163,6 +168,7 @@ export class ConversationVM extends ProviderListener {
     im.chatManager.removeMessageListener(this.onMessage);
     im.chatManager.removeCMDListener(this.onCommand);
     im.chatManager.removeMessageStatusListener(this.onAck);
+    ConversationVM.sendQueue.deletions.remove(this.onDeletion);
     // Nobody shows the messages now, but failed ones must not come back when the chat is opened again.
     ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, (channel: Channel) =>
       ConversationVM.sendQueue.clear(channel),
@@ -172,6 +178,7 @@ export class ConversationVM extends ProviderListener {
     clearTimeout(this.retry);
     clearTimeout(this.missing);
     clearTimeout(this.toNewest);
+    clearTimeout(this.withoutNewest);
     this.cancelMore();
   }
 
@@ -179,8 +186,10 @@ export class ConversationVM extends ProviderListener {
 
   async openFirstPage(): Promise<void> {
     this.failure = '';
+    // Whoever has written before there was a page wants to see it.
+    const seq = this.pages.rows.length > 0 ? 0 : this.startSeq || undefined;
     try {
-      await this.requestMessagesOfFirstPage(this.startSeq || undefined, () => this.onFirstMessagesLoaded?.());
+      await this.requestMessagesOfFirstPage(seq, () => this.onFirstMessagesLoaded?.());
     } catch (failure) {
       this.failure = failureMessage(failure);
       this.notifyListener();
@@ -202,6 +211,7 @@ export class ConversationVM extends ProviderListener {
     const { rows } = this.pages;
     const target = seq > 0 ? rows.find((row) => row.messageSeq >= seq) : undefined;
     const fillsList = rows.length - (this.list?.capacity() ?? rows.length);
+    clearTimeout(this.withoutNewest);
     // With the row before it, since its form depends on that one.
     this.drawnFrom = Math.max(0, target ? Math.min(rows.indexOf(target) - 1, fillsList) : fillsList);
     const drawn = () => {
@@ -279,6 +289,8 @@ export class ConversationVM extends ProviderListener {
 
   /** The row moves to the end; the service still takes the message as the same one. */
   resendMessage(message: Message): void {
+    // It may have gone out while the user was asked.
+    if (message.status !== MessageStatus.Fail) return;
     this.deleteMessagesFromLocal([message]);
     im.chatManager.resend(message);
   }
@@ -310,6 +322,7 @@ export class ConversationVM extends ProviderListener {
       conversation.lastMessage = last;
       im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
     });
+    ConversationVM.sendQueue.delete(messages.filter((message) => !stored.includes(message)));
     this.deleteMessagesFromLocal(messages);
   }
 
@@ -390,7 +403,9 @@ export class ConversationVM extends ProviderListener {
       });
     }
     if (isJustWritten && this.pullupHasMore) this.showNewest();
-    else if (isJustWritten && this.failure) this.openFirstPage();
+    else if (isJustWritten && !this.isOpen && (this.failure || this.startSeq || this.openingSeq())) {
+      this.openFirstPage();
+    }
   }
 
   /** The list follows what comes no further than that: whoever comes back goes on reading there. */
@@ -401,6 +416,10 @@ export class ConversationVM extends ProviderListener {
 
   /** Whoever writes wants to see it, if need be once the connection is back. */
   private showNewest(): void {
+    clearTimeout(this.withoutNewest);
+    this.withoutNewest = setTimeout(() => {
+      if (this.pages.addWaiting()) this.refreshMessages(() => this.list?.scrollToEnd(true));
+    }, NEWEST_WITHIN_MS);
     this.requestMessagesOfFirstPage(0).catch((failure) => {
       logPageFailure(failure);
       this.toNewest = setTimeout(() => this.showNewest(), PAUSE_AFTER_FAILURE_MS);
@@ -421,6 +440,10 @@ export class ConversationVM extends ProviderListener {
       if (row ? this.pages.settle(row) : this.pages.add(new MessageWrap(message))) this.refreshMessages();
     } else if (row && this.pages.settle(row)) this.refreshMessages();
     if (row) this.list?.redraw(row);
+  };
+
+  private readonly onDeletion = (message: Message) => {
+    if (message.channel.isEqual(this.channel)) this.deleteMessagesFromLocal([message]);
   };
 
   private readonly onCommand = (message: Message) => {

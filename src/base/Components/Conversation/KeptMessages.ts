@@ -5,6 +5,7 @@ import type { Payload } from '../../../im/wire';
 import { MessageReasonCode } from '../../Service/Const';
 import { ZRApp } from '../../Service/ZRApp';
 import { KeptRecords } from '../../Utils/KeptRecords';
+import { StorageService } from '../../Utils/StorageService';
 
 interface Kept {
   no: string;
@@ -57,6 +58,22 @@ export class KeptMessages {
 
   remove(clientMsgNo: string): void {
     this.kept.drop(clientMsgNo);
+  }
+
+  /** The user has deleted it, and other windows may show it, too. A missing record alone says nothing: it may be sent. */
+  tellDeleted(clientMsgNo: string): void {
+    StorageService.shared.keep(this.deletedKey, clientMsgNo);
+    StorageService.shared.removeItem(this.deletedKey);
+  }
+
+  onDeleted(told: (clientMsgNo: string) => void): void {
+    window.addEventListener('storage', ({ key, newValue }) => {
+      if (key === this.deletedKey && newValue) told(newValue);
+    });
+  }
+
+  private get deletedKey(): string {
+    return `${ZRApp.loginInfo.uid}-deleted-message`;
   }
 
   /** Whoever takes a chat off the list doesn't want it back with the next page. */

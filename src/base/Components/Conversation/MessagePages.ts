@@ -18,7 +18,7 @@ interface Sources {
 
 /**
  * The loaded messages of a chat: one stretch without gaps, which grows at both ends. What is on its way belongs to it
- * only while it holds the newest message, what wasn't sent while it holds the messages around.
+ * only while it holds the newest message, or can't be had; what wasn't sent while it holds the messages around.
  */
 export class MessagePages {
   rows: MessageWrap[] = [];
@@ -96,9 +96,22 @@ export class MessagePages {
     return true;
   }
 
+  /** What is on its way, though newer pages are missing. False when there is nothing more to show. */
+  addWaiting(): boolean {
+    const { length } = this.rows;
+    const unsent = this.sources.sendQueue.rows(this.channel).filter((row) => !isFailed(row));
+    for (const row of unsent) this.sources.prepare(row);
+    this.rows = mergeRows(this.rows, unsent);
+    return this.rows.length > length;
+  }
+
   /** An own message has got its sequence, or has failed. True when its row has moved. */
   settle(row: MessageWrap): boolean {
     if (this.isLoading && row.messageSeq > 0) this.arrived.push(row);
+    if (this.hasNewer && row.messageSeq > this.loadedTo) {
+      this.rows = this.rows.filter((one) => one !== row);
+      return true;
+    }
     this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
     const before = this.rows;
     this.rows = mergeRows(before);

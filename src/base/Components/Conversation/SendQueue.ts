@@ -1,7 +1,10 @@
 import { im } from '../../../im';
+import { ConnectStatus } from '../../../im/api';
 import type { Channel } from '../../../im/Channel';
 import { ConversationAction } from '../../../im/Conversation';
+import { Listeners } from '../../../im/Listeners';
 import { type Message, MessageStatus, type SendAck } from '../../../im/Message';
+import { failedAfter } from '../../../im/mergeConversation';
 import { timeLeft } from '../../../im/Outbox';
 import { needsUpload } from '../../../im/upload';
 import { EndpointID, MessageReasonCode } from '../../Service/Const';
@@ -23,6 +26,8 @@ export class SendQueue {
   private readonly unsent = new Map<string, Unsent>();
   private readonly kept = new KeptMessages();
   private readonly uploading = new Set<Message>();
+  /** Told when one was deleted in another window: the open chat still shows it. */
+  readonly deletions = new Listeners<[Message]>();
 
   constructor() {
     im.chatManager.addMessageListener((message) => this.take(message));
@@ -39,6 +44,10 @@ export class SendQueue {
     );
     im.conversationManager.addConversationListener(({ channel }, action) => {
       if (action === ConversationAction.remove) this.kept.close(channel);
+    });
+    this.kept.onDeleted((clientMsgNo) => this.deletedElsewhere(clientMsgNo));
+    im.connectManager.addConnectStatusListener((status) => {
+      if (status === ConnectStatus.Connected) this.dateBack();
     });
     for (const { message, reasonCode, isClosed } of this.kept.all()) {
       this.unsent.set(message.clientMsgNo, { message, reasonCode });
@@ -62,6 +71,14 @@ export class SendQueue {
     for (const clientMsgNo of clientMsgNos) {
       this.unsent.delete(clientMsgNo);
       this.kept.remove(clientMsgNo);
+    }
+  }
+
+  /** By the user: everywhere. */
+  delete(messages: Message[]): void {
+    for (const { clientMsgNo } of messages) {
+      this.remove([clientMsgNo]);
+      this.kept.tellDeleted(clientMsgNo);
     }
   }
 
@@ -91,6 +108,40 @@ export class SendQueue {
     else if (unsent) {
       unsent.reasonCode = reasonCode;
       this.keep(unsent);
+    }
+  }
+
+  /** In another window. */
+  private async deletedElsewhere(clientMsgNo: string): Promise<void> {
+    const message = this.unsent.get(clientMsgNo)?.message;
+    if (!message) return;
+    this.remove([clientMsgNo]);
+    this.deletions.tell(message);
+    im.chatManager.cancel(message);
+    const conversation = im.conversationManager.findConversation(message.channel);
+    if (conversation?.lastMessage !== message) return;
+    // Only the service knows what stands before it in a chat that isn't open.
+    conversation.lastMessage = undefined;
+    await im.conversationManager.sync();
+    const left = this.of(message.channel).at(-1)?.message;
+    if (!conversation.lastMessage || failedAfter(left, conversation.lastMessage)) {
+      conversation.lastMessage = left;
+    }
+    im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+  }
+
+  /** What was written while the computer's clock was ahead would stand below all that comes for hours. */
+  private dateBack(): void {
+    const now = Math.floor(im.connectManager.now() / 1000);
+    for (const unsent of this.unsent.values()) {
+      const { message } = unsent;
+      if (message.timestamp <= now) continue;
+      message.timestamp = now;
+      this.keep(unsent);
+      const conversation = im.conversationManager.findConversation(message.channel);
+      if (conversation?.lastMessage !== message) continue;
+      conversation.timestamp = now;
+      im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
     }
   }
 

@@ -1,4 +1,5 @@
 import { MessageStatus } from '../../../im/Message';
+import { isUnsent, isWrittenAfter } from '../../../im/mergeConversation';
 import { OrderFactor } from '../../Service/Const';
 import type { MessageWrap } from '../../Service/Model';
 
@@ -10,7 +11,7 @@ function orderOf(row: MessageWrap, rows: MessageWrap[]): number {
   if (row.messageSeq > 0) return row.messageSeq * OrderFactor;
   if (!isFailed(row)) return row.clientSeq || Number.MAX_SAFE_INTEGER;
   // What others had written before may have come later.
-  const before = rows.filter(({ messageSeq, timestamp }) => messageSeq > 0 && timestamp < row.timestamp);
+  const before = rows.filter(({ message }) => !isUnsent(message) && isWrittenAfter(row.message, message));
   return Math.max(row.message.writtenAfter, ...before.map(({ messageSeq }) => messageSeq)) * OrderFactor + 1;
 }
 
