@@ -22,7 +22,7 @@ let vm: ConversationVM;
 let asked: {
   options: SyncMessageOptions;
   answer: (page: (number | Message)[]) => Promise<void>;
-  fail: () => Promise<void>;
+  fail: (status?: number) => Promise<void>;
 }[];
 /** A list of which the last row is in sight. */
 const list = {
@@ -110,8 +110,8 @@ beforeEach(() => {
             resolve(page.map((one) => (typeof one === 'number' ? stored(one) : one)));
             return settle().then();
           },
-          fail: () => {
-            reject({ msg: '服务正在升级' });
+          fail: (status) => {
+            reject({ msg: '服务正在升级', status });
             return settle().then();
           },
         });
@@ -220,6 +220,13 @@ describe('pages', () => {
     await vi.advanceTimersByTimeAsync(2000);
     expect(vm.loading).toBe(false);
     expect(vm.onIdle).toHaveBeenCalledTimes(1);
+
+    vm.pulldownMessages();
+    await asked[3]!.fail(400);
+    await vi.advanceTimersByTimeAsync(50_000);
+    expect(vm.onIdle).toHaveBeenCalledTimes(1);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(vm.onIdle).toHaveBeenCalledTimes(2);
   });
 
   it('are asked for again when a group that went on without the user lets them in', async () => {

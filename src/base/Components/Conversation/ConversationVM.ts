@@ -17,7 +17,7 @@ import { forwardToChats } from '../../Service/sendToChats';
 import { TypingManager } from '../../Service/TypingManager';
 import { ZRApp } from '../../Service/ZRApp';
 import { afterPaint } from '../../Utils/afterPaint';
-import { failureMessage, logFailure } from '../../Utils/Failure';
+import { failureMessage, logFailure, type RequestFailure } from '../../Utils/Failure';
 import { toast } from '../Look/toast';
 import { DisplayRows } from './DisplayRows';
 import { ExtrasSync } from './ExtrasSync';
@@ -31,6 +31,8 @@ import { SendQueue } from './SendQueue';
 const PAUSE_AFTER_FAILURE_MS = 2000;
 /** Whoever has written something doesn't look for it longer than this. */
 const NEWEST_WITHIN_MS = 1000;
+/** As long as the chat is open, and a refusal seldom changes. */
+const PAUSE_AFTER_REFUSAL_MS = 60_000;
 /** A message that the service has told of is here by then, if it comes at all. */
 const ARRIVAL_MS = 2000;
 /** Where a chat that stays open all day stops growing, and what it keeps then at its end. */
@@ -422,7 +424,7 @@ export class ConversationVM extends ProviderListener {
     }, NEWEST_WITHIN_MS);
     this.requestMessagesOfFirstPage(0).catch((failure) => {
       logPageFailure(failure);
-      this.toNewest = setTimeout(() => this.showNewest(), PAUSE_AFTER_FAILURE_MS);
+      this.toNewest = setTimeout(() => this.showNewest(), pauseAfter(failure));
     });
   }
 
@@ -530,7 +532,7 @@ export class ConversationVM extends ProviderListener {
     } catch (failure) {
       logPageFailure(failure);
       this.isDrawing = true;
-      this.retry = setTimeout(() => this.pageShown(), PAUSE_AFTER_FAILURE_MS);
+      this.retry = setTimeout(() => this.pageShown(), pauseAfter(failure));
     }
   }
 
@@ -607,6 +609,11 @@ function maskWords(content?: MessageContent): boolean {
   const { text } = content;
   content.text = ProhibitwordsService.shared.filter(text);
   return content.text !== text;
+}
+
+function pauseAfter(failure: unknown): number {
+  const { status = 500 } = failure as Partial<RequestFailure>;
+  return status < 500 ? PAUSE_AFTER_REFUSAL_MS : PAUSE_AFTER_FAILURE_MS;
 }
 
 const logPageFailure = (failure: unknown) => logFailure('消息加载失败', failure);
