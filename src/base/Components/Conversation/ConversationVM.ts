@@ -29,10 +29,10 @@ import { SendQueue } from './SendQueue';
 
 /** Before a page is asked for again that could not be had. */
 const PAUSE_AFTER_FAILURE_MS = 2000;
+/** The same after a refusal, which seldom changes. */
+const PAUSE_AFTER_REFUSAL_MS = 60_000;
 /** Whoever has written something doesn't look for it longer than this. */
 const NEWEST_WITHIN_MS = 1000;
-/** As long as the chat is open, and a refusal seldom changes. */
-const PAUSE_AFTER_REFUSAL_MS = 60_000;
 /** A message that the service has told of is here by then, if it comes at all. */
 const ARRIVAL_MS = 2000;
 /** Where a chat that stays open all day stops growing, and what it keeps then at its end. */
