@@ -94,6 +94,16 @@ export class ListScroll {
     return { near, inSight: near.slice(seen.first, seen.end) };
   }
 
+  /** Those of the rows that are further away than so many heights of the list. */
+  outside<Row extends Element>(rows: Iterable<Row>, heights: number): Row[] {
+    const { top, bottom, height } = this.list.getBoundingClientRect();
+    const reach = height * heights;
+    return [...rows].filter((row) => {
+      const edges = row.getBoundingClientRect();
+      return edges.bottom < top - reach || edges.top > bottom + reach;
+    });
+  }
+
   private rowsBetween(rows: ArrayLike<Element>, view: { top: number; bottom: number }) {
     return rowsInSight(rows.length, (index) => rows[index]!.getBoundingClientRect(), view);
   }

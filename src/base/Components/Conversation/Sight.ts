@@ -6,6 +6,11 @@ import type { ListScroll } from './ListScroll';
 const LOOK_EVERY_MS = 100;
 /** Each change of how rows are laid out costs a layout, so those of this time are made together. */
 const SKIP_EVERY_MS = 500;
+/**
+ * In heights of the list. The browser itself still draws what is nearer, and would lay out all rows anew with each that
+ * goes further away.
+ */
+const SKIP_BEYOND = 2;
 /** In px. Below, where people read on, it is as much as the list shows. */
 const NEAR_ABOVE = 160;
 
@@ -22,9 +27,9 @@ export class Sight {
   private edges: (Element | undefined)[] = [];
   private near = new Set<Element>();
   private readonly listeners = new Map<Element, ViewportListener>();
-  /** In sight since they came. */
   private readonly fresh = new Set<HTMLElement>();
-  private readonly outOfSight = new Set<HTMLElement>();
+  /** And not skipped yet. */
+  private readonly laidOut = new Set<HTMLElement>();
   private skipTimer?: ReturnType<typeof setTimeout>;
   private observer?: IntersectionObserver;
 
@@ -58,6 +63,7 @@ export class Sight {
 
   remove(row: HTMLElement): void {
     this.fresh.delete(row);
+    this.laidOut.delete(row);
     this.near.delete(row);
   }
 
@@ -91,11 +97,8 @@ export class Sight {
     const [first, last] = [inSight[0], inSight.at(-1)];
     if (!isListShown || (first === this.edges[0] && last === this.edges[1])) return;
     this.edges = [first, last];
-    for (const row of this.fresh) {
-      if (inSight.includes(row)) continue;
-      this.fresh.delete(row);
-      this.outOfSight.add(row);
-    }
+    for (const row of this.fresh) this.laidOut.add(row);
+    this.fresh.clear();
     this.skipTimer ??= setTimeout(this.skipRows, SKIP_EVERY_MS);
     this.onChange();
   };
@@ -103,7 +106,11 @@ export class Sight {
   /** Once laid out, a row keeps its height, so it needn't be laid out and painted while it is out of sight. */
   private readonly skipRows = () => {
     this.skipTimer = undefined;
-    for (const row of this.outOfSight) row.style.contentVisibility = 'auto';
-    this.outOfSight.clear();
+    if (!this.scroll) return;
+    const far = this.scroll.outside(this.laidOut, SKIP_BEYOND);
+    for (const row of far) {
+      row.style.contentVisibility = 'auto';
+      this.laidOut.delete(row);
+    }
   };
 }
