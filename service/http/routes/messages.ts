@@ -19,7 +19,7 @@ const LARGEST_PAGE = 50;
 const MOST_EXTRAS = 100;
 
 export const messages: Routes = (api, service) => {
-  const { store, events, clock, chat } = service;
+  const { store, events, clock, chat, effort } = service;
 
   /** The message that a request names, if `uid` can see it. */
   function messageIn(uid: string, channel: string, id: string): StoredMessage {
@@ -126,8 +126,8 @@ export const messages: Routes = (api, service) => {
     const fields = new Fields<Requests['message/edit']>(body);
     const channel = chatIn(store, uid, fields);
     const message = messageIn(uid, channel, fields.text('message_id'));
-    const given = fields.any('content_edit');
-    const content = (typeof given === 'string' ? parse(given) : given) as Payload | undefined;
+    const edit = fields.any('content_edit');
+    const content = (typeof edit === 'string' ? effort.read(uid, edit, parse) : edit) as Payload | undefined;
     const mine = message.from === uid && !store.extras.get(message.id)?.revoke;
     // Whoever was silenced would otherwise go on in what they have said before.
     const mayWrite = chat.mayWrite(uid, fields.text('channel_id'), fields.int('channel_type'));
