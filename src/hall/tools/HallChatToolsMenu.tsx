@@ -10,7 +10,7 @@ import {
 } from '../../base/Hall/HallEvents';
 import { useBusy } from '../../base/Utils/useBusy';
 import { HallApiClient } from '../core/api/HallApiClient';
-import { HallApiError, hallErrorText } from '../core/api/HallApiError';
+import { HallApiError, hallErrorText, hallWriteErrorText } from '../core/api/HallApiError';
 import { HallErrorCode } from '../core/records/common';
 import type { HallRuntimePermissions } from '../core/records/runtime';
 import {
@@ -201,7 +201,7 @@ function Tools({ groupNo }: { groupNo: string }) {
       (failure) => {
         const { msg } = HallApiError.from(failure);
         if (isConflict(failure)) toast.warning(conflicted(msg));
-        else toast.error(msg || failed);
+        else toast.error(hallWriteErrorText(failure, failed));
       },
     );
   const leave = () => {

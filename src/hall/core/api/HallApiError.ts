@@ -98,6 +98,11 @@ export function hallRequestErrorText(failure: unknown, failed?: string): string 
   return failed ?? (error.isUnanswered ? '网络连接失败，请稍后重试' : '请求失败，请稍后重试');
 }
 
+/** Of a write that nobody answered, only the line is known to have failed: it may have been carried out. */
+export function hallWriteErrorText(failure: unknown, failed: string): string {
+  return hallRequestErrorText(failure, HallApiError.from(failure).isUnanswered ? undefined : failed);
+}
+
 /** The reader has lost the group: what was read of it has to go. */
 export function isHallAccessLost(error: HallApiError): boolean {
   return accessLostCodes.includes(error.code);

@@ -3,7 +3,7 @@ import { ProviderListener } from '../../../base/Service/Provider';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { StorageService } from '../../../base/Utils/StorageService';
 import { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
 import type { Version } from '../../core/records/common';
 import type { HallCycleRuntimeContext, HallQueueCycle, HallTaskOption } from '../../core/records/runtime';
 import { bindingWindowSignature } from '../../core/runtime/bindings';
@@ -299,7 +299,7 @@ export class LineupVM extends ProviderListener {
         write.close?.();
         await this.reload();
       }
-      if (!this.gone) write.tell(write.textOf?.(error) || error.msg || write.fallback);
+      if (!this.gone) write.tell(write.textOf?.(error) || hallWriteErrorText(error, write.fallback));
       return false;
     } finally {
       if (!this.gone) {

@@ -7,7 +7,7 @@ import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useBusy } from '../../../base/Utils/useBusy';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
-import { hallErrorText } from '../../core/api/HallApiError';
+import { hallWriteErrorText } from '../../core/api/HallApiError';
 import { HallModal } from '../../core/views/HallModal';
 import { HallSearchField } from '../../core/views/HallSearchField';
 import { moveInEntries } from '../../core/views/moveInEntries';
@@ -47,7 +47,7 @@ export function HallThanksEditor(props: HallThanksEditorProps) {
     void run(
       () => onSubmit({ ...fields, title: fields.title.trim(), remarks }),
       () => {},
-      (failure) => setError(hallErrorText(failure, '保存失败，请重试')),
+      (failure) => setError(hallWriteErrorText(failure, '保存失败，请重试')),
     );
   };
   const field = (name: keyof HallThanksFields) => ({

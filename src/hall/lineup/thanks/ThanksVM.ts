@@ -8,7 +8,7 @@ import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
 import { type Message, MessageStatus } from '../../../im/Message';
 import { ChannelTypeGroup } from '../../../im/wire';
-import { HallApiError } from '../../core/api/HallApiError';
+import { HallApiError, hallWriteErrorText } from '../../core/api/HallApiError';
 import { HallEventMessageContent } from '../../core/events/HallEventMessageContent';
 import { attemptFor, createHallRequestId, type HallRequestAttempt } from '../../core/requestIds';
 import { whileVisible } from '../../core/stores/live';
@@ -175,9 +175,8 @@ export class ThanksVM extends ProviderListener {
       if (this.list) this.list = { ...this.list, pending: this.list.pending.filter((one) => one.id !== id) };
     } catch (failure) {
       if (this.gone) return;
-      const { msg, status } = HallApiError.from(failure);
-      toast.error(msg || '发送失败，请重试');
-      if ([403, 404, 409].includes(status)) void this.read();
+      toast.error(hallWriteErrorText(failure, '发送失败，请重试'));
+      if ([403, 404, 409].includes(HallApiError.from(failure).status)) void this.read();
     } finally {
       this.activating = '';
       this.notifyListener();

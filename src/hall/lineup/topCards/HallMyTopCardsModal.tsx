@@ -6,7 +6,7 @@ import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
 import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
 import type { HallTopCard } from '../../core/records/runtime';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
 import { isUsableTopCard } from '../../core/runtime/topCards';
@@ -93,7 +93,7 @@ function MyTopCards({ groupNo, repository, onChanged, onClose }: Omit<HallMyTopC
       (failure) => {
         const { status, details, msg } = HallApiError.from(failure);
         if (status !== 409 && details?.reason !== 'top_card_type_unavailable') {
-          toast.error(msg || '置顶卡使用失败，请稍后重试');
+          toast.error(hallWriteErrorText(failure, '置顶卡使用失败，请稍后重试'));
           return;
         }
         attempt.current = undefined;
