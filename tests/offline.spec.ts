@@ -123,6 +123,22 @@ test('a voice message that waits for the line holds up no dialog, and nobody los
   await expect(page.getByRole('tab', { name: '密码登录' })).toBeVisible();
 });
 
+test('what is deleted unsent goes from all tabs', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await corvale.request('白榆', 'POST', `user/blacklist/${me}`);
+  await openChat(page, '白榆');
+  await say(page, '收不到的');
+  await expect(chat(page, '白榆')).toContainText('[发送失败]收不到的');
+  const [open, closed] = [await page.context().newPage(), await page.context().newPage()];
+  for (const tab of [open, closed]) await tab.goto(corvale.address);
+  await openChat(open, '白榆');
+  await message(page, '收不到的').locator('.zr-message-base-bubble').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '多选' }).click();
+  await page.locator('.zr-conversation-multiplepanel').getByRole('button', { name: '删除' }).click();
+  await expect(message(open, '收不到的')).toHaveCount(0);
+  for (const tab of [page, open, closed]) await expect(chat(tab, '白榆')).toContainText(/刚刚\s*在吗/);
+});
+
 test('a tab that merely has the chat open leaves the draft of another alone', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const other = await page.context().newPage();

@@ -4,7 +4,8 @@ import { Conversation, ConversationAction, ConversationExtra, Reminder } from '.
 import { MessageText } from './contents/MessageText';
 import { ackOf, FakeService, wire } from './fake/FakeService';
 import type { IMClient } from './IMClient';
-import { Message } from './Message';
+import { Message, MessageStatus } from './Message';
+import { failedAfter } from './mergeConversation';
 import { Reason } from './wire';
 
 const ann = new Channel('ann', 1);
@@ -125,6 +126,17 @@ describe('own messages', () => {
     event(9, { timestamp: message.timestamp });
     expect(find().lastMessage?.messageSeq).toBe(9);
   });
+});
+
+it.each([
+  ['what it was written after, with a clock that was put back', { messageSeq: 5, timestamp: 9_000 }, true],
+  ['what came before it', { messageSeq: 6, timestamp: 999 }, true],
+  ['what came in the same second', { messageSeq: 6, timestamp: 1_000 }, false],
+  ['one that failed earlier, with a clock that was ahead', { timestamp: 9_000, clientSeq: 1 }, true],
+  ['one that is on its way since', { timestamp: 1_000, clientSeq: 3 }, false],
+])('a message that failed stands below %s: %o', (_, other, expected) => {
+  const own = { status: MessageStatus.Fail, writtenAfter: 5, timestamp: 1_000, clientSeq: 2 };
+  expect(failedAfter(Object.assign(new Message(), own), Object.assign(new Message(), other))).toBe(expected);
 });
 
 describe('a sync of the list', () => {

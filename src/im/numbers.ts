@@ -14,3 +14,8 @@ export function nextClientSeq(): number {
   lastClientSeq = Math.max(lastClientSeq + 1, Date.now() * 1000);
   return lastClientSeq;
 }
+
+/** An earlier page may have had a clock that was ahead. */
+export function goOnAfterClientSeq(seq: number): void {
+  lastClientSeq = Math.max(lastClientSeq, seq);
+}

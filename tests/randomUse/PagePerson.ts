@@ -109,6 +109,8 @@ export class PagePerson extends Person {
       );
       const held = (await this.heldChats()).map((chat) => ({ ...chat, unread: Math.min(chat.unread, 99) }));
       expect(shown.map(line).sort()).toEqual(held.map(line).sort());
+      // All that was refused for a while has gone out since.
+      await expect(this.page.getByText('[发送失败]')).toHaveCount(0);
       const all = held.reduce((sum, { unread }) => sum + unread, 0);
       const badge = this.page.locator('.zr-main-sider-item', { hasText: '消息' }).locator('.zr-badge');
       if (all > 0) await expect(badge).toHaveText(all > 99 ? '99+' : String(all));
@@ -195,9 +197,8 @@ export class PagePerson extends Person {
     await this.comeBack();
   }
 
-  /** Nobody closes a page while it still shows a clock beside what they wrote. */
+  /** Also while there is a clock beside what they wrote: it outlives the page. */
   private async reload(): Promise<void> {
-    await this.arrived();
     await this.page.reload();
     this.chat = undefined;
     await expect(this.entry(staying)).toBeVisible({ timeout: PATIENCE_MS });

@@ -1,6 +1,7 @@
 import { im } from '../../../im';
 import { Channel } from '../../../im/Channel';
 import { Message, MessageStatus, Setting } from '../../../im/Message';
+import { goOnAfterClientSeq } from '../../../im/numbers';
 import type { Payload } from '../../../im/wire';
 import { MessageReasonCode } from '../../Service/Const';
 import { ZRApp } from '../../Service/ZRApp';
@@ -87,6 +88,7 @@ export class KeptMessages {
   all(): (Unsent & { isClosed: boolean })[] {
     const kept = this.kept.all();
     kept.sort((one, other) => (one.seq ?? 0) - (other.seq ?? 0));
+    goOnAfterClientSeq(kept.at(-1)?.seq ?? 0);
     return kept.map(({ no, id, type, setting, at, ready, after, seq, reason, closed, payload }) => {
       const message = new Message();
       message.header.reddot = true;

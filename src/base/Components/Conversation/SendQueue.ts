@@ -122,7 +122,8 @@ export class SendQueue {
     if (conversation?.lastMessage !== message) return;
     // Only the service knows what stands before it in a chat that isn't open.
     conversation.lastMessage = undefined;
-    await im.conversationManager.sync();
+    // Without a line the next one brings it.
+    await im.conversationManager.sync().catch(() => {});
     const left = this.of(message.channel).at(-1)?.message;
     if (!conversation.lastMessage || failedAfter(left, conversation.lastMessage)) {
       conversation.lastMessage = left;
