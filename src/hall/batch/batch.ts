@@ -1,6 +1,5 @@
 import type { HallBatchAction } from '../../base/Hall/HallEvents';
 import { formatBeijingDateTime } from '../../base/Utils/beijingTime';
-import { answeredInTime } from '../core/answeredInTime';
 import type { HallApiClient } from '../core/api/HallApiClient';
 import { HallApiError } from '../core/api/HallApiError';
 import type {
@@ -119,7 +118,7 @@ export function preflightAway(
   return preflight(target, async () => {
     const [context, overview] = await Promise.all([
       readRuntimeContext(repository, groupNo),
-      answeredInTime(repository.getRuntimeOverview(groupNo)),
+      repository.getRuntimeOverview(groupNo),
     ]);
     return awayRefusal(overview) || awayVerdict(groupNo, context, uid);
   });

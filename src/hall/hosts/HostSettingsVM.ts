@@ -1,7 +1,6 @@
 import { toast } from '../../base/Components/Look/toast';
 import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
-import { answeredInTime } from '../core/answeredInTime';
 import type { HallApiClient } from '../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../core/api/HallApiError';
 import { loadHallGroupMembers } from '../core/groupMembers';
@@ -116,7 +115,7 @@ export class HostSettingsVM extends ProviderListener {
       () =>
         Promise.all([
           loadHallGroupMembers(groupNo),
-          answeredInTime(repository.getSettings(groupNo)).catch(hallRequestErrorText),
+          repository.getSettings(groupNo).catch(hallRequestErrorText),
           readRuntimeContext(repository, groupNo),
           this.readSchedules(),
         ]),
@@ -306,7 +305,7 @@ export class HostSettingsVM extends ProviderListener {
   }
 
   private async readSchedules(): Promise<HallGearSchedule[]> {
-    return (await answeredInTime(this.repository.getGearSchedules(this.groupNo))).items ?? [];
+    return (await this.repository.getGearSchedules(this.groupNo)).items ?? [];
   }
 
   private takeSchedules(schedules: HallGearSchedule[]): void {

@@ -40,7 +40,7 @@ export class HallReportRequests extends HallSettingsRequests {
       limit?: number;
     } = {},
   ): Promise<CursorPage<LegacyReport>> {
-    return this.get(`${hallGroupPath(groupNo)}/reports`, {
+    return this.getSoon(`${hallGroupPath(groupNo)}/reports`, {
       scope: filter.scope || 'mine',
       target_uid: filter.targetUid,
       status: filter.status,
@@ -57,7 +57,7 @@ export class HallReportRequests extends HallSettingsRequests {
     groupNo: string,
     filter: ReportFeedQuery = {},
   ): Promise<CursorPage<ReportFeedItem>> {
-    return this.get(`${hallGroupPath(groupNo)}/report-submissions`, {
+    return this.getSoon(`${hallGroupPath(groupNo)}/report-submissions`, {
       cursor: filter.cursor,
       limit: filter.limit,
       statistic_type_id: filter.statistic_type_id || undefined,
@@ -195,7 +195,7 @@ export class HallReportRequests extends HallSettingsRequests {
   }
 
   getGearSchedules(groupNo: string): Promise<ItemList<HallGearSchedule>> {
-    return this.get(`${hallGroupPath(groupNo)}/gear-schedules`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/gear-schedules`);
   }
 
   updateGearSchedule(

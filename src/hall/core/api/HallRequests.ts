@@ -1,6 +1,7 @@
 import type { APIClient, RequestConfig } from '../../../base/Service/APIClient';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { responseOf } from '../../../base/Utils/Failure';
+import { answeredInTime } from '../answeredInTime';
 import type { HallItemBased, HallUpdate, HallWrite, Version } from '../records/common';
 import { createHallRequestId } from '../requestIds';
 import { HallApiError } from './HallApiError';
@@ -51,6 +52,11 @@ export class HallRequests {
 
   protected get<Reply>(path: string, param?: RequestConfig['param']): Promise<Reply> {
     return this.request(() => this.httpClient.get<Reply>(path, { param }));
+  }
+
+  /** For short answers: no screen waits for ever for one that the line has swallowed. Sums may take longer. */
+  protected getSoon<Reply>(path: string, param?: RequestConfig['param']): Promise<Reply> {
+    return answeredInTime(this.get(path, param));
   }
 
   protected download(path: string, param?: RequestConfig['param'], signal?: AbortSignal): Promise<Blob> {

@@ -23,11 +23,11 @@ interface PageQuery {
 /** The live state of a hall: lineup, tasks, top cards. */
 export class HallRuntimeRequests extends HallRequests {
   getRuntimeOverview(groupNo: string): Promise<HallRuntimeOverview> {
-    return this.get(`${hallGroupPath(groupNo)}/overview`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/overview`);
   }
 
   getCycleRuntimeContext(groupNo: string): Promise<HallCycleRuntimeContext> {
-    return this.get(`${hallGroupPath(groupNo)}/runtime-context`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/runtime-context`);
   }
 
   getConversationMetadataBatch(groupNos: string[]): Promise<ItemList<HallConversationMetadataItem>> {
@@ -231,7 +231,7 @@ export class HallRuntimeRequests extends HallRequests {
   // Tasks
 
   getMyTasks(groupNo: string): Promise<HallMyTasks> {
-    return this.get(`${hallGroupPath(groupNo)}/tasks/mine`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/tasks/mine`);
   }
 
   progressMyTasks(
@@ -258,7 +258,7 @@ export class HallRuntimeRequests extends HallRequests {
   }
 
   getMyTaskProgressRecords(groupNo: string, page: PageQuery = {}): Promise<HallTaskProgressPage> {
-    return this.get(`${hallGroupPath(groupNo)}/tasks/mine/progress-records`, pageParam(page));
+    return this.getSoon(`${hallGroupPath(groupNo)}/tasks/mine/progress-records`, pageParam(page));
   }
 
   helpTask(
@@ -276,11 +276,11 @@ export class HallRuntimeRequests extends HallRequests {
   // Top cards
 
   getMyTopCards(groupNo: string, page: PageQuery = {}): Promise<CursorPage<HallTopCard>> {
-    return this.get(`${hallGroupPath(groupNo)}/top-cards/mine`, pageParam(page));
+    return this.getSoon(`${hallGroupPath(groupNo)}/top-cards/mine`, pageParam(page));
   }
 
   getTopCards(groupNo: string, page: PageQuery = {}): Promise<CursorPage<HallTopCard>> {
-    return this.get(`${hallGroupPath(groupNo)}/top-cards`, pageParam(page));
+    return this.getSoon(`${hallGroupPath(groupNo)}/top-cards`, pageParam(page));
   }
 
   useTopCard(groupNo: string, cardId: string, cardVersion: Version, requestId?: RequestId): Promise<unknown> {

@@ -36,15 +36,15 @@ export class HallSettingsRequests extends HallRuntimeRequests {
   }
 
   getSettings(groupNo: string): Promise<HallGroupSettings> {
-    return this.get(`${hallGroupPath(groupNo)}/settings`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/settings`);
   }
 
   getPublicSetting(groupNo: string): Promise<HallPublicSetting> {
-    return this.get(`${hallGroupPath(groupNo)}/settings/public`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/settings/public`);
   }
 
   getOptions(groupNo: string): Promise<HallSettingsOptions> {
-    return this.get(`${hallGroupPath(groupNo)}/settings/options`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/settings/options`);
   }
 
   listTopCardSkins(groupNo: string, page = 1): Promise<HallTopCardSkinPage> {

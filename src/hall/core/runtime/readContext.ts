@@ -1,4 +1,3 @@
-import { answeredInTime } from '../answeredInTime';
 import type { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import type { HallCycleRuntimeContext } from '../records/runtime';
@@ -9,7 +8,7 @@ export async function readRuntimeContext(
   groupNo: string,
 ): Promise<HallCycleRuntimeContext | undefined> {
   try {
-    return await answeredInTime(repository.getCycleRuntimeContext(groupNo));
+    return await repository.getCycleRuntimeContext(groupNo);
   } catch (failure) {
     if (HallApiError.from(failure).status === 404) return undefined;
     throw failure;

@@ -1,4 +1,3 @@
-import { answeredInTime } from '../answeredInTime';
 import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import type { HallCycleRuntimeContext } from '../records/runtime';
@@ -96,7 +95,7 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
     };
     this.show({ loading: true });
     try {
-      const context = await answeredInTime(this.repository.getCycleRuntimeContext(this.groupNo));
+      const context = await this.repository.getCycleRuntimeContext(this.groupNo);
       ended({
         context,
         contextReceivedAt: Date.now(),

@@ -1,4 +1,3 @@
-import { answeredInTime } from '../answeredInTime';
 import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import { HallErrorCode } from '../records/common';
@@ -104,7 +103,7 @@ export class HallRuntimeOverviewStore extends HallStore<HallRuntimeOverviewState
   private async read(): Promise<HallRuntimeOverview | null> {
     this.publish({ loading: true, error: null });
     try {
-      const overview = await answeredInTime(this.repository.getRuntimeOverview(this.groupNo));
+      const overview = await this.repository.getRuntimeOverview(this.groupNo);
       this.inFlight = undefined;
       this.publish({ overview, overviewReceivedAt: Date.now(), loading: false, error: null });
       return overview;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { HallApiClient } from '../api/HallApiClient';
+import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
+import type { HallHttpClient } from '../api/HallRequests';
 import type { HallGroupSettings, HallPublicSetting, HallSettingsOptions } from '../records/settings';
 import { HallSettingsStore } from './HallSettingsStore';
 
@@ -181,7 +182,8 @@ it.each([
 
 it('doesn’t wait for ever behind an answer that a broken line has swallowed', async () => {
   const silence = () => new Promise<never>(() => {});
-  repository.getSettings.mockImplementationOnce(silence);
+  const unheard = new HallApiClient({ get: silence } as unknown as HallHttpClient);
+  repository.getSettings.mockImplementationOnce(() => unheard.getSettings('g'));
   repository.updateQueue = answer({ ...settingsOf('11', true), updated_at: '' });
   repository.updateQueue.mockImplementationOnce(silence);
   const reading = store.reloadSettings().catch(() => 'given up');

@@ -130,9 +130,9 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
   };
   /** Others wait for each of these, as for each write, so none may take for ever. */
   private readonly ask = {
-    settings: () => answeredInTime(this.repository.getSettings(this.groupNo)),
-    publicSetting: () => answeredInTime(this.repository.getPublicSetting(this.groupNo)),
-    options: () => answeredInTime(this.repository.getOptions(this.groupNo)),
+    settings: () => this.repository.getSettings(this.groupNo),
+    publicSetting: () => this.repository.getPublicSetting(this.groupNo),
+    options: () => this.repository.getOptions(this.groupNo),
   };
   private fullReload?: Promise<void>;
   private settingsRead?: Promise<HallGroupSettings>;

@@ -1,5 +1,4 @@
 import { LatestRead } from '../../../base/Service/LatestRead';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 
@@ -38,7 +37,7 @@ export class LineupMembers {
   /** Whoever hosts at some hour. Without them the members are only grouped less well. */
   private async hosts(): Promise<Set<string>> {
     try {
-      const { items } = await answeredInTime(this.api.getGearSchedules(this.groupNo));
+      const { items } = await this.api.getGearSchedules(this.groupNo);
       return new Set(items.flatMap(({ host_uids }) => host_uids ?? []));
     } catch {
       return new Set();

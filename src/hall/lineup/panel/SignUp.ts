@@ -1,6 +1,5 @@
 import { toast } from '../../../base/Components/Look/toast';
 import { ZRApp } from '../../../base/Service/ZRApp';
-import { answeredInTime } from '../../core/answeredInTime';
 import { HallApiError } from '../../core/api/HallApiError';
 import type { HallBoughtSlotRule, HallQueueCycle, HallQueueMembership } from '../../core/records/runtime';
 import { activeMemberships, buySlotLabel, formatTaskValueText } from '../../core/runtime/lineup';
@@ -321,7 +320,7 @@ export class SignUp {
   ): Promise<boolean> {
     const { vm } = this;
     try {
-      const { queue } = await answeredInTime(vm.api.getSettings(vm.groupNo));
+      const { queue } = await vm.api.getSettings(vm.groupNo);
       if (queue.other[rule] !== false) return true;
       vm.showNotice(forbidden);
     } catch (failure) {

@@ -2,7 +2,6 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
@@ -47,7 +46,7 @@ function MicReminder({ groupNo, repository, onClose }: Omit<HallMicReminderModal
   const reading = useReading();
 
   const readCycle = useCallback(async () => {
-    const context = await answeredInTime(repository.getCycleRuntimeContext(groupNo));
+    const context = await repository.getCycleRuntimeContext(groupNo);
     return pickHallBinding(context, 'serving')?.cycle ?? null;
   }, [repository, groupNo]);
   const load = useCallback(

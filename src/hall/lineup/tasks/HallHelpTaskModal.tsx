@@ -7,7 +7,6 @@ import { useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { formatHundredths, parseHundredths } from '../../../base/Utils/hundredths';
 import { useBusy } from '../../../base/Utils/useBusy';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { remainingTaskHundredths } from '../../core/runtime/lineup';
@@ -39,7 +38,7 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
   const [busy, run] = useBusy();
   const reading = useReading();
   const read = useCallback(
-    async () => collectPendingHelpTasks(await answeredInTime(repository.getCycleRuntimeContext(groupNo))),
+    async () => collectPendingHelpTasks(await repository.getCycleRuntimeContext(groupNo)),
     [repository, groupNo],
   );
   const load = useCallback(() => void reading.run(read, setTasks, hallRequestErrorText), [reading, read]);

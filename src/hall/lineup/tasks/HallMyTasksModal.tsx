@@ -8,7 +8,6 @@ import { useReading } from '../../../base/Service/useReading';
 import { formatBeijingSeconds } from '../../../base/Utils/beijingTime';
 import { formatHundredths, parseHundredths } from '../../../base/Utils/hundredths';
 import { useBusy } from '../../../base/Utils/useBusy';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { HallMyTasks, HallTaskProgressRecord } from '../../core/records/runtime';
@@ -62,7 +61,7 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
       paging.error = '';
       listRef.current?.scrollTo({ top: 0 });
       await reading[how](
-        () => answeredInTime(readRef.current()),
+        () => readRef.current(),
         (found) => {
           reading.error = '';
           setTasks(found);
@@ -84,7 +83,7 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
   const loadMore = (again = false) => {
     if (!pages?.hasMore || !pages.cursor || paging.loading || busy || (paging.error && !again)) return;
     void paging.run(
-      () => answeredInTime(repository.getMyTaskProgressRecords(groupNo, { cursor: pages.cursor, limit: 20 })),
+      () => repository.getMyTaskProgressRecords(groupNo, { cursor: pages.cursor, limit: 20 }),
       (page) => setPages(withPage(pages, page, groupNo)),
       hallRequestErrorText,
     );

@@ -4,7 +4,6 @@ import { Empty, Failed, Loading } from '../../../base/Components/Look/States';
 import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
 import type { HallTopCard } from '../../core/records/runtime';
@@ -59,7 +58,7 @@ function MyTopCards({ groupNo, repository, onChanged, onClose }: Omit<HallMyTopC
       reading[how](
         () =>
           loadAllTopCardPages(
-            (cursor) => answeredInTime(repository.getMyTopCards(groupNo, { cursor, limit: 100 })),
+            (cursor) => repository.getMyTopCards(groupNo, { cursor, limit: 100 }),
             () => true,
           ),
         setCards,

@@ -10,7 +10,6 @@ import { compareZhText } from '../../../base/Utils/compareZhText';
 import { useBusy } from '../../../base/Utils/useBusy';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { HallTopCard } from '../../core/records/runtime';
@@ -73,10 +72,10 @@ function TopCardSettings(props: Omit<HallTopCardSettingsModalProps, 'visible'>) 
       () =>
         Promise.all([
           loadAllTopCardPages(
-            (cursor) => answeredInTime(repository.getTopCards(groupNo, { cursor, limit: 100 })),
+            (cursor) => repository.getTopCards(groupNo, { cursor, limit: 100 }),
             () => true,
           ),
-          answeredInTime(repository.getSettings(groupNo)),
+          repository.getSettings(groupNo),
         ]),
       ([cards, { top_card }]) => {
         setCards(cards);

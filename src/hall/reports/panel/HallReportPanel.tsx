@@ -8,7 +8,6 @@ import { useReading } from '../../../base/Service/useReading';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { formatBeijingTimeRange } from '../../../base/Utils/beijingTime';
 import { useBusy } from '../../../base/Utils/useBusy';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
@@ -125,7 +124,7 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
   const loadTypes = async (keep = false): Promise<HallStatisticType[] | undefined> => {
     let found: HallStatisticType[] | undefined;
     await typesReading.run(
-      () => answeredInTime(repository.getSettings(groupNo)),
+      () => repository.getSettings(groupNo),
       ({ report }) => {
         found = sortBySortOrder((report?.statistic_types ?? []).filter(isReportableStatisticType));
         setTypes(found);

@@ -1,6 +1,5 @@
 import { LatestRead } from '../../../base/Service/LatestRead';
 import { ProviderListener } from '../../../base/Service/Provider';
-import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import type { CursorPage } from '../../core/records/common';
@@ -117,7 +116,7 @@ export class ReportRecordsVM extends ProviderListener {
     };
     if (!isFeed) {
       return this.reading.run(
-        () => answeredInTime(this.readOld(cursor)),
+        () => this.readOld(cursor),
         (page) => {
           this.old = [...this.old, ...take(page)];
         },
@@ -125,7 +124,7 @@ export class ReportRecordsVM extends ProviderListener {
       );
     }
     return this.reading.run(
-      () => answeredInTime(this.readFeed(cursor)),
+      () => this.readFeed(cursor),
       (page) => {
         this.feed = [...this.feed, ...take(page)];
       },
