@@ -18,6 +18,8 @@ import { limitGreeting } from '../im/Sockets.ts';
 import type { Service } from '../Service.ts';
 
 const TICKET_MS = 60_000;
+/** Of one person. All are looked through each time. */
+const MOST_TICKETS = 20;
 const HELLO_MS = 10_000;
 /** Of a page that is being closed. */
 const GOING_AWAY = 1001;
@@ -95,6 +97,8 @@ export class Conferences {
   /** Lets this person into this room, once and soon. */
   ticket(room: string, uid: string, login: string): string {
     for (const [key, { expires }] of this.tickets) if (expires < Date.now()) this.tickets.delete(key);
+    const own = [...this.tickets].filter(([, ticket]) => ticket.uid === uid);
+    if (own.length >= MOST_TICKETS) this.tickets.delete(own[0]![0]);
     const key = newKey();
     this.tickets.set(key, { room, uid, login, expires: Date.now() + TICKET_MS });
     return key;
