@@ -9,8 +9,12 @@ import { Channel } from '../../../im/Channel';
 import type { Message } from '../../../im/Message';
 import { ChannelTypeGroup } from '../../../im/wire';
 import type { HallApiClient } from '../api/HallApiClient';
-import { HallCycleRuntimeContextStore } from './HallCycleRuntimeContextStore';
+import {
+  getHallCycleRuntimeContextStore,
+  HallCycleRuntimeContextStore,
+} from './HallCycleRuntimeContextStore';
 import { HallRuntimeOverviewStore } from './HallRuntimeOverviewStore';
+import { hallAccountKey } from './HallStore';
 import { useHallCycleRuntimeContext, useHallRuntimeOverview } from './useHallRuntime';
 
 const server_time = '2026-01-01T12:00:00Z';
@@ -100,6 +104,25 @@ it('after a lost connection everything is read once more, since its commands wer
   for (const [listener] of heard.mock.calls) listener(ConnectStatus.Connected);
   await wait(10);
   expect(asked).toEqual(['runtime-context', 'overview']);
+  roots.forEach(leave);
+});
+
+it('rounds that couldn’t be read are soon read again, as long as somebody looks', async () => {
+  const { groupNo, roots, wait } = await mounted();
+  const store = getHallCycleRuntimeContextStore(groupNo, hallAccountKey());
+  const fail = async () => {
+    vi.mocked(ZRApp.apiClient.get).mockRejectedValueOnce({ status: 500, msg: '服务繁忙' });
+    await store.load(true).catch(() => {});
+    expect(store.getState().error?.status).toBe(500);
+  };
+  await fail();
+  await wait(5010);
+  expect(store.getState().error).toBeNull();
+
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  await fail();
+  await wait(5010);
+  expect(store.getState().error?.status).toBe(500);
   roots.forEach(leave);
 });
 

@@ -15,9 +15,9 @@ import { type HallStore, hallAccountKey } from './HallStore';
 import { SharedLive, stopAll, whileVisible } from './live';
 
 const OVERVIEW_POLL_MS = 60_000;
-/** Without an overview the chat has nothing of its hall, so that can't wait for the next usual reading. */
-const FIRST_AGAIN_MS = 5000;
 const CONTEXT_POLL_MS = 30_000;
+/** After a failure that may pass. */
+const AGAIN_AFTER_MS = 5000;
 /** Several commands follow one change: the reload waits for the last. */
 const COMMAND_DELAY_MS = 150;
 
@@ -60,11 +60,8 @@ const overviewLive = new SharedLive<HallRuntimeOverviewStore>((store) => {
     whileVisible(OVERVIEW_POLL_MS, reload),
     onConnected(reload),
     onHallChange(groupNo, () => store.scheduleReload(COMMAND_DELAY_MS)),
-    store.subscribe(({ overview, error }) => {
-      const isPassing = error && (!error.status || error.status >= 500);
-      // A page that nobody sees reads anew once it comes back.
-      if (!overview && isPassing && !document.hidden) store.scheduleReload(FIRST_AGAIN_MS);
-    }),
+    // With one that has grown a little old the chat can wait for the next usual reading.
+    readAgain(store, () => !store.getState().overview),
   ];
   if (overview) reload();
   else void store.load();
@@ -98,6 +95,7 @@ const contextLive = new SharedLive<HallCycleRuntimeContextStore>((store) => {
     whileVisible(CONTEXT_POLL_MS, reload),
     onConnected(reload),
     onHallChange(groupNo, () => store.scheduleReload(COMMAND_DELAY_MS)),
+    readAgain(store),
     () => window.removeEventListener('focus', onFocus),
   ];
   if (context) reload();
@@ -108,6 +106,20 @@ const contextLive = new SharedLive<HallCycleRuntimeContextStore>((store) => {
     store.reset();
   };
 });
+
+function readAgain(
+  store: HallRuntimeOverviewStore | HallCycleRuntimeContextStore,
+  isUrgent = () => true,
+): () => void {
+  let seen = store.getState().error;
+  return store.subscribe(({ error }) => {
+    const isNew = error !== seen;
+    seen = error;
+    const isPassing = error && (!error.status || error.status >= 500);
+    // A page that nobody sees reads anew once it comes back.
+    if (isNew && isPassing && isUrgent() && !document.hidden) store.scheduleReload(AGAIN_AFTER_MS);
+  });
+}
 
 function onHallChange(groupNo: string, listener: () => void): () => void {
   return onGroupCommand(groupNo, (cmd, param) => {

@@ -32,9 +32,6 @@ import { LineupTimers } from './LineupTimers';
 import { type Attempts, persist } from './persist';
 import { SignUp } from './SignUp';
 
-/** Nobody can sign up before the rounds are known again, so that can't wait for the next usual reading. */
-const READ_AGAIN_MS = 5000;
-
 /** One write to the lineup, from the press to the list that it leads to. */
 interface Write<Answer> extends Attempts<Answer> {
   /** What the controls read to show which write runs. */
@@ -79,7 +76,6 @@ export class LineupVM extends ProviderListener {
   private lastVisible: HallVisibleHeaderMode;
   private drawn?: { inputs: unknown[]; scene: LineupScene };
   private seenContext: HallCycleRuntimeContext | null = null;
-  private seenError: HallApiError | null = null;
   /** The rounds in which sign-up was open when last looked at; none before the first look. */
   private openWindows?: Set<string>;
   /** Since sign-up opened last, for whatever round. */
@@ -321,7 +317,6 @@ export class LineupVM extends ProviderListener {
   }
 
   private follow(): void {
-    this.retryReading();
     this.leaveGoneTab();
     this.takeContext();
     const { shown } = this.scene;
@@ -333,16 +328,6 @@ export class LineupVM extends ProviderListener {
     if (!this.chosenOption) this.taskValue = options[0]?.value ?? '';
     this.signUp.follow();
     this.entries.follow();
-  }
-
-  private retryReading(): void {
-    const { error } = this.contexts.getState();
-    const failedAnew = error !== this.seenError;
-    this.seenError = error;
-    // A page that nobody sees reads anew once it comes back.
-    if (failedAnew && error && (!error.status || error.status >= 500) && !document.hidden) {
-      this.contexts.scheduleReload(READ_AGAIN_MS);
-    }
   }
 
   /** A new context sets the clock, and shows the round whose sign-up has just begun. */

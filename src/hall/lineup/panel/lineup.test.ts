@@ -47,24 +47,6 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('rounds that couldn’t be read are soon read again, as long as somebody looks', async () => {
-  await open();
-  vi.useFakeTimers();
-  readContext.mockRejectedValueOnce(refusal(500, '服务繁忙'));
-  await vm.contexts.load(true).catch(() => {});
-  expect(vm.syncError).toBe('服务繁忙');
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(vm.syncError).toBe('');
-
-  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  readContext.mockRejectedValueOnce(refusal(500, '服务繁忙'));
-  await vm.contexts.load(true).catch(() => {});
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(vm.syncError).toBe('服务繁忙');
-  hidden.mockRestore();
-  vi.useRealTimers();
-});
-
 describe('signing up', () => {
   test('two quick presses send one request, and the list is read anew', async () => {
     await open();
