@@ -28,7 +28,7 @@ export class MomentNews {
     const { cmd, param } = content as CMDContent;
     if (cmd !== MOMENT_COMMAND) return;
     // News of the time before the page was opened come at once, and may be by somebody whom the user has blocked.
-    await ZRApp.dataSource.contactsAnswered;
+    await ZRApp.dataSource.knowContacts();
     const news = recordOf(param);
     const text = (name: keyof MomentCommand) => textValue(news[name]);
     const action = text('action');

@@ -24,3 +24,17 @@ test('changed contacts move to the end, where the next sync reads its version', 
   await expect(source.contactsSync()).rejects.toThrow('offline');
   expect(source.contactsList).toHaveLength(2);
 });
+
+test('whoever must know the contacts asks again after a failed request, but not once they are there', async () => {
+  const dataSource = new DataSource();
+  const contactsSync = vi
+    .fn()
+    .mockRejectedValueOnce(new Error())
+    .mockResolvedValue([contact('u1', '1')]);
+  dataSource.commonDataSource = { contactsSync } as Partial<CommonDataSourceAPI> as CommonDataSourceAPI;
+  await expect(dataSource.contactsSync()).rejects.toThrow();
+  await Promise.all([dataSource.knowContacts(), dataSource.knowContacts()]);
+  await dataSource.knowContacts();
+  expect(dataSource.contactsList).toHaveLength(1);
+  expect(contactsSync).toHaveBeenCalledTimes(2);
+});

@@ -139,24 +139,29 @@ export class DataSource {
   commonDataSource!: CommonDataSourceAPI;
   /** In the order of the sync: the last one carries the newest version. */
   contactsList: Contacts[] = [];
-  private noteAnswer = () => {};
-  /** Until the first sync has been answered, if only by a failure, nothing is known of anybody. */
-  readonly contactsAnswered = new Promise<void>((resolve) => {
-    this.noteAnswer = resolve;
-  });
+  private contactsKnown = false;
+  private gettingToKnow?: Promise<void>;
   private readonly contactsChangeListeners = new Listeners<[]>();
 
   /** Brings the contacts up to date. On failure it rejects and the list stays. */
   async contactsSync(): Promise<void> {
-    try {
-      const changed = await this.commonDataSource.contactsSync(this.contactsMaxSyncVersion());
-      if (!changed.length) return;
-      const uids = new Set(changed.map((contact) => contact.uid));
-      this.contactsList = [...this.contactsList.filter((contact) => !uids.has(contact.uid)), ...changed];
-      this.notifyContactsChange();
-    } finally {
-      this.noteAnswer();
-    }
+    const changed = await this.commonDataSource.contactsSync(this.contactsMaxSyncVersion());
+    this.contactsKnown = true;
+    if (!changed.length) return;
+    const uids = new Set(changed.map((contact) => contact.uid));
+    this.contactsList = [...this.contactsList.filter((contact) => !uids.has(contact.uid)), ...changed];
+    this.notifyContactsChange();
+  }
+
+  /** Asks for the contacts unless a sync has succeeded before: the first may have failed, or never be answered. */
+  async knowContacts(): Promise<void> {
+    if (this.contactsKnown) return;
+    this.gettingToKnow ??= this.contactsSync()
+      .catch(() => {})
+      .finally(() => {
+        this.gettingToKnow = undefined;
+      });
+    await this.gettingToKnow;
   }
 
   contactsMaxSyncVersion(): string {
