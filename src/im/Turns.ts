@@ -1,5 +1,7 @@
 import { looseEnd } from './warn';
+import { withinTime } from './withinTime';
 
+/** A request that is never answered must not hold up all later ones. */
 const PATIENCE_MS = 30_000;
 const AGAIN_AFTER_MS = 10_000;
 /** Of a service that goes on refusing. */
@@ -27,7 +29,8 @@ export class Turns {
   private start(): Promise<void> {
     this.next = undefined;
     clearTimeout(this.again);
-    const running = looseEnd(inTime(this.work()).finally(() => this.end()));
+    const work = withinTime(this.work(), PATIENCE_MS, new Error('No answer'));
+    const running = looseEnd(work.finally(() => this.end()));
     this.running = running;
     const done = () => {
       this.pause = AGAIN_AFTER_MS;
@@ -42,12 +45,4 @@ export class Turns {
   private end(): void {
     this.running = undefined;
   }
-}
-
-/** A request that is never answered must not hold up all later ones. */
-function inTime(work: Promise<void>): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const limit = setTimeout(() => reject(new Error('No answer')), PATIENCE_MS);
-    work.then(resolve, reject).finally(() => clearTimeout(limit));
-  });
 }

@@ -1,4 +1,4 @@
-import { withinTime } from '../base/Utils/withinTime';
+import { withinTime } from '../im/withinTime';
 
 export { RTCCallType } from './wire';
 
@@ -23,7 +23,7 @@ export class AnsweredElsewhere extends Error {
 }
 
 export function withCallTimeout<T>(operation: Promise<T>, milliseconds: number): Promise<T> {
-  return withinTime(operation, milliseconds, '音视频连接超时，请重试');
+  return withinTime(operation, milliseconds, new Error('音视频连接超时，请重试'));
 }
 
 export function callMediaConstraints(video: boolean): MediaStreamConstraints {

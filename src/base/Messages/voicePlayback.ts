@@ -1,5 +1,5 @@
+import { withinTime } from '../../im/withinTime';
 import { type AMRClass, loadAMR } from '../Utils/loadAMR';
-import { withinTime } from '../Utils/withinTime';
 
 type Player = InstanceType<AMRClass>;
 
@@ -76,5 +76,5 @@ export class VoicePlayback {
 async function decode(player: Player, data: Uint8Array): Promise<void> {
   // The player's typings ask for samples; it takes the bytes of a file, and may use them up.
   const file = data.slice().buffer as unknown as Float32Array;
-  await withinTime(player.initWithArrayBuffer(file), DECODE_LIMIT_MS, '语音无法解码');
+  await withinTime(player.initWithArrayBuffer(file), DECODE_LIMIT_MS, new Error('语音无法解码'));
 }

@@ -1,4 +1,4 @@
-import { withinTime } from '../../base/Utils/withinTime';
+import { withinTime } from '../../im/withinTime';
 import { READ_LIMIT_MS } from '../model/mediaRules';
 
 /** Longest side of a cover. */
@@ -24,14 +24,14 @@ export async function captureVideoCover(film: File, address: string): Promise<Vi
   try {
     video.src = address;
     const loaded = heard(video, 'loadeddata', '当前设备无法读取此视频');
-    await withinTime(loaded, READ_LIMIT_MS, '读取视频超时，请检查文件是否完整');
+    await withinTime(loaded, READ_LIMIT_MS, new Error('读取视频超时，请检查文件是否完整'));
     const { videoWidth: width, videoHeight: height, duration } = video;
     if (!width || !height) throw new Error('视频尺寸无效');
     const time = Math.min(0.2, Number.isFinite(duration) ? duration / 2 : 0);
     if (time > 0) {
       const seeked = heard(video, 'seeked', '无法读取视频画面');
       video.currentTime = time;
-      await withinTime(seeked, READ_LIMIT_MS, '读取视频画面超时，请检查文件是否完整');
+      await withinTime(seeked, READ_LIMIT_MS, new Error('读取视频画面超时，请检查文件是否完整'));
     }
     const { width: coverWidth, height: coverHeight } = coverSize(width, height);
     const file = await drawCover(video, coverWidth, coverHeight, `${film.name || 'video'}-cover.jpg`);

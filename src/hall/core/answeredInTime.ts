@@ -1,3 +1,4 @@
+import { withinTime } from '../../im/withinTime';
 import { HallApiError, hallStatusMessage } from './api/HallApiError';
 import { HallErrorCode } from './records/common';
 
@@ -8,9 +9,9 @@ const PATIENCE_MS = 15_000;
  * none: the result rejects as any request without an answer does. For short requests that may be sent again.
  */
 export function answeredInTime<Answer>(sent: Promise<Answer>): Promise<Answer> {
-  return new Promise((resolve, reject) => {
-    const giveUp = () => reject(new HallApiError(0, HallErrorCode.requestFailed, hallStatusMessage(0)));
-    const timer = setTimeout(giveUp, PATIENCE_MS);
-    void sent.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
+  return withinTime(
+    sent,
+    PATIENCE_MS,
+    new HallApiError(0, HallErrorCode.requestFailed, hallStatusMessage(0)),
+  );
 }

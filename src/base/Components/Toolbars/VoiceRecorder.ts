@@ -1,5 +1,5 @@
+import { withinTime } from '../../../im/withinTime';
 import { type AMRClass, loadAMR } from '../../Utils/loadAMR';
-import { withinTime } from '../../Utils/withinTime';
 
 /** A worker that fails never answers, and the dialog can't be closed while it waits. */
 const ENCODE_LIMIT_MS = 60_000;
@@ -50,7 +50,7 @@ export class VoiceRecorder {
     const decoder = new OfflineAudioContext(1, 1, AMR_RATE);
     const audio = await decoder.decodeAudioData(await recorded.arrayBuffer());
     const encoding = new AMR().encodeAMRAsync(audio.getChannelData(0), AMR_RATE);
-    const samples = await withinTime(encoding, ENCODE_LIMIT_MS, 'The encoder does not answer');
+    const samples = await withinTime(encoding, ENCODE_LIMIT_MS, new Error('The encoder does not answer'));
     return { data: AMR.rawAMRData2Blob(samples), duration: audio.duration };
   }
 

@@ -2,10 +2,10 @@
 export function withinTime<Result>(
   work: Promise<Result>,
   milliseconds: number,
-  tooLate: string,
+  tooLate: Error,
 ): Promise<Result> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(tooLate)), milliseconds);
+    const timer = setTimeout(() => reject(tooLate), milliseconds);
     work.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
