@@ -1,7 +1,7 @@
-import { logFailure } from '../base/Utils/Failure';
+import { logFailure, wasUnheard } from '../base/Utils/Failure';
 import { im } from '../im';
 import type { Channel } from '../im/Channel';
-import { AGAIN_AFTER_MS, wasUnheard } from './untilHeard';
+import { AGAIN_AFTER_MS } from './untilHeard';
 
 interface Report {
   count: number;

@@ -1,10 +1,6 @@
-export const AGAIN_AFTER_MS = 5000;
+import { wasUnheard } from '../base/Utils/Failure';
 
-/** There was no answer, or none from somebody who had understood. A refusal stays one. */
-export function wasUnheard(failure: unknown): boolean {
-  const { status = 500 } = failure as { status?: number };
-  return status >= 500;
-}
+export const AGAIN_AFTER_MS = 5000;
 
 /** Repeats a report until the service has heard it. */
 export async function untilHeard(report: () => Promise<unknown>): Promise<unknown> {

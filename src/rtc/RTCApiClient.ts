@@ -1,5 +1,5 @@
 import { APIClient } from '../base/Service/APIClient';
-import type { RequestFailure } from '../base/Utils/Failure';
+import { wasUnheard } from '../base/Utils/Failure';
 import { checkConfig } from './replies';
 import type {
   RefuseReason,
@@ -93,8 +93,7 @@ export class RTCApiClient {
       try {
         return await say();
       } catch (failure) {
-        const { status = 0 } = failure as Partial<RequestFailure>;
-        if (status >= 400 && status < 500) throw failure;
+        if (!wasUnheard(failure)) throw failure;
       }
       await new Promise((resolve) => setTimeout(resolve, pause));
     }

@@ -17,6 +17,12 @@ export function responseOf(failure: unknown): JSONRecord {
   return recordOf(isRecord(inner) ? inner : response);
 }
 
+/** There was no answer, or none from somebody who had understood: it may pass. A refusal stays one. */
+export function wasUnheard(failure: unknown): boolean {
+  const { status } = failure as Partial<RequestFailure>;
+  return !status || status >= 500;
+}
+
 /** What a rejection says when nobody has given a reason. */
 const NO_REASON = '未知错误';
 

@@ -17,7 +17,7 @@ import { forwardToChats } from '../../Service/sendToChats';
 import { TypingManager } from '../../Service/TypingManager';
 import { ZRApp } from '../../Service/ZRApp';
 import { afterPaint } from '../../Utils/afterPaint';
-import { failureMessage, logFailure, type RequestFailure } from '../../Utils/Failure';
+import { failureMessage, logFailure, wasUnheard } from '../../Utils/Failure';
 import { toast } from '../Look/toast';
 import { DisplayRows } from './DisplayRows';
 import { ExtrasSync } from './ExtrasSync';
@@ -611,9 +611,7 @@ function maskWords(content?: MessageContent): boolean {
   return content.text !== text;
 }
 
-function pauseAfter(failure: unknown): number {
-  const { status = 500 } = failure as Partial<RequestFailure>;
-  return status < 500 ? PAUSE_AFTER_REFUSAL_MS : PAUSE_AFTER_FAILURE_MS;
-}
+const pauseAfter = (failure: unknown) =>
+  wasUnheard(failure) ? PAUSE_AFTER_FAILURE_MS : PAUSE_AFTER_REFUSAL_MS;
 
 const logPageFailure = (failure: unknown) => logFailure('消息加载失败', failure);

@@ -1,5 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { onConnected } from '../../../base/Service/onConnected';
+import { wasUnheard } from '../../../base/Utils/Failure';
 import { isHallRuntimeOrSettingsCommand, onGroupCommand } from '../commands';
 import {
   getHallCycleRuntimeContextStore,
@@ -16,7 +17,6 @@ import { SharedLive, stopAll, whileVisible } from './live';
 
 const OVERVIEW_POLL_MS = 60_000;
 const CONTEXT_POLL_MS = 30_000;
-/** After a failure that may pass. */
 const AGAIN_AFTER_MS = 5000;
 /** Several commands follow one change: the reload waits for the last. */
 const COMMAND_DELAY_MS = 150;
@@ -115,9 +115,9 @@ function readAgain(
   return store.subscribe(({ error }) => {
     const isNew = error !== seen;
     seen = error;
-    const isPassing = error && (!error.status || error.status >= 500);
     // A page that nobody sees reads anew once it comes back.
-    if (isNew && isPassing && isUrgent() && !document.hidden) store.scheduleReload(AGAIN_AFTER_MS);
+    if (isNew && error && wasUnheard(error) && isUrgent() && !document.hidden)
+      store.scheduleReload(AGAIN_AFTER_MS);
   });
 }
 
