@@ -136,8 +136,21 @@ interface ChartCardProps {
   children: ReactNode;
 }
 
+/** A place that stays as high as it was while it is filled anew: what stands below doesn't move up and down. */
+function useSteadyHeight(isFilled: boolean): RefObject<HTMLDivElement | null> {
+  const place = useRef<HTMLDivElement>(null);
+  const height = useRef(0);
+  useLayoutEffect(() => {
+    const { style } = place.current!;
+    style.height = isFilled || !height.current ? '' : `${height.current}px`;
+    if (isFilled) height.current = place.current!.offsetHeight;
+  });
+  return place;
+}
+
 function ChartCard({ vm, title, total, overview = false, banners, children }: ChartCardProps) {
   const id = useId();
+  const figure = useSteadyHeight(!!total);
   const amount = total?.totals.calculated;
   return (
     <section className="zr-finance-card" aria-labelledby={id}>
@@ -145,7 +158,7 @@ function ChartCard({ vm, title, total, overview = false, banners, children }: Ch
         <h2 id={id}>{title}</h2>
         <FinanceChartFilters filters={vm.filters} onChange={(filters) => vm.change(filters)} />
       </div>
-      <div className="zr-finance-card-figure">
+      <div ref={figure} className="zr-finance-card-figure">
         <p className="zr-finance-total">
           <span>福利总数</span>
           <strong>{amount ? formatDecimalText(amount) : '—'}</strong>
@@ -175,6 +188,7 @@ function IncompletePeriodBanner({ subject, totals }: { subject: string; totals?:
 
 function OverviewCard({ vm }: { vm: FinanceReportVM }) {
   const { shownOverview: overview, overviewRead, hallsRead } = vm;
+  const place = useSteadyHeight(!!overview);
   let content: ReactNode = null;
   if (overviewRead.error) content = <Failed inline message={overviewRead.error} />;
   else if (vm.isOverviewLoading) content = <Loading text="正在加载各厅福利数据…" />;
@@ -189,7 +203,9 @@ function OverviewCard({ vm }: { vm: FinanceReportVM }) {
       overview
       banners={[['各厅概览', overview?.totals]]}
     >
-      <div className="zr-finance-overview">{content}</div>
+      <div ref={place} className="zr-finance-overview">
+        {content}
+      </div>
     </ChartCard>
   );
 }

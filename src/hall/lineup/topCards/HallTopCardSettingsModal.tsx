@@ -244,7 +244,7 @@ function OwnerList(props: OwnerListProps) {
     list.includes(one) ? list.filter((other) => other !== one) : [...list, one];
 
   return (
-    <>
+    <div className="zr-hall-modal-list">
       <div className="zr-hall-top-card-search">
         <HallSearchField
           value={keyword}
@@ -319,6 +319,6 @@ function OwnerList(props: OwnerListProps) {
           </Button>
         </footer>
       )}
-    </>
+    </div>
   );
 }

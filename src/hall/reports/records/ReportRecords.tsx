@@ -103,7 +103,7 @@ export function ReportRecords(props: ReportRecordsProps) {
   const governing = { saving, onCancel: () => onTarget(undefined) };
   return (
     <>
-      <div className="zr-hall-records-view" hidden={isRevoking(target)}>
+      <div className="zr-hall-records-view zr-hall-modal-list" hidden={isRevoking(target)}>
         <ReportRecordList
           records={rows}
           types={[
