@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { uidOf } from '../service/seed/people.ts';
 import type { ShellIPC } from '../src/base/Service/shellChannels.ts';
-import { box, chat, message, messages, openChat } from './chat.ts';
+import { box, chat, giveUp, message, messages, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -175,9 +175,10 @@ test.describe('voice', () => {
     await expect(page.getByText('正在录音')).toBeVisible();
     expect(await microphones(page)).toBe(1);
   };
-  /** As a click on a notification does, over an open dialog. */
+  /** Without the mouse, since the dialog covers the list. */
   const leave = async (page: Page) => {
     await chat(page, '南栖').dispatchEvent('click');
+    await giveUp(page);
     await expect(page.getByRole('dialog')).toBeHidden();
   };
 

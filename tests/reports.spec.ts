@@ -2,7 +2,7 @@ import type { Page, Request } from '@playwright/test';
 import { type SeedName, uidOf } from '../service/seed/people.ts';
 import type { DataCenterRecord } from '../src/hall/core/records/dataCenter.ts';
 import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
-import { chat, header, openChat } from './chat.ts';
+import { chat, giveUp, header, openChat } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 const EVENING = 'g_880367';
@@ -135,8 +135,9 @@ test('pictures neither stay behind nor go missing when one leaves the chat', asy
     const held = corvale.control!.next(matches, 'hold');
     await button(page, '确定').click();
     await held.matched;
-    // As a notification would, since the dialog covers the list.
+    // Without the mouse, since the dialog covers the list.
     await chat(page, '苍屿公会 · 运营群').dispatchEvent('click');
+    await giveUp(page);
     await expect(header(page)).not.toContainText(hall);
     held.release();
   };
