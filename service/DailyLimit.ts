@@ -1,23 +1,23 @@
 import type { Clock } from './Clock.ts';
 import { beijingDay } from './hall/rounds.ts';
 
-/** How much each person may make the service keep in a day. */
+/** How much of something each person may use up in a day: bytes that are kept, or milliseconds. */
 export class DailyLimit {
   private day = 0;
   private readonly sums = new Map<string, number>();
 
   constructor(
     private readonly clock: Clock,
-    private readonly bytes: number,
+    private readonly most: number,
   ) {}
 
   /** Whether so many more are still allowed today. */
-  allows(uid: string, bytes = 1): boolean {
-    return this.today(uid) + bytes <= this.bytes;
+  allows(uid: string, amount = 1): boolean {
+    return this.today(uid) + amount <= this.most;
   }
 
-  count(uid: string, bytes: number): void {
-    this.sums.set(uid, this.today(uid) + bytes);
+  count(uid: string, amount: number): void {
+    this.sums.set(uid, this.today(uid) + amount);
   }
 
   /**
