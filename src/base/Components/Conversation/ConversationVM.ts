@@ -172,9 +172,7 @@ export class ConversationVM extends ProviderListener {
     im.chatManager.removeMessageStatusListener(this.onAck);
     ConversationVM.sendQueue.deletions.remove(this.onDeletion);
     // Nobody shows the messages now, but failed ones must not come back when the chat is opened again.
-    ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, (channel: Channel) =>
-      ConversationVM.sendQueue.clear(channel),
-    );
+    ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, ConversationVM.sendQueue.clear);
     TypingManager.shared.removeTypingListener(this.onTyping);
     this.members.stop();
     clearTimeout(this.retry);

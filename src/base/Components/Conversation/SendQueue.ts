@@ -39,9 +39,7 @@ export class SendQueue {
     window.addEventListener('beforeunload', (event) => {
       if (this.uploading.size > 0 && ZRApp.shared.isLogined()) event.preventDefault();
     });
-    ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, (channel: Channel) =>
-      this.clear(channel),
-    );
+    ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, this.clear);
     im.conversationManager.addConversationListener(({ channel }, action) => {
       if (action === ConversationAction.remove) this.kept.close(channel);
     });
@@ -82,9 +80,9 @@ export class SendQueue {
     }
   }
 
-  clear(channel: Channel): void {
+  readonly clear = (channel: Channel): void => {
     this.remove(this.of(channel).map(({ message }) => message.clientMsgNo));
-  }
+  };
 
   private async take(message: Message): Promise<void> {
     const { clientMsgNo, fromUID, status } = message;
