@@ -1,5 +1,4 @@
 import { im } from '../../../im';
-import { ConnectStatus } from '../../../im/api';
 import type { Channel } from '../../../im/Channel';
 import { ConversationAction } from '../../../im/Conversation';
 import { Listeners } from '../../../im/Listeners';
@@ -9,6 +8,7 @@ import { timeLeft } from '../../../im/Outbox';
 import { needsUpload } from '../../../im/upload';
 import { EndpointID, MessageReasonCode } from '../../Service/Const';
 import { MessageWrap } from '../../Service/Model';
+import { onConnected } from '../../Service/onConnected';
 import { ZRApp } from '../../Service/ZRApp';
 import { KeptMessages, type Unsent } from './KeptMessages';
 
@@ -44,9 +44,7 @@ export class SendQueue {
       if (action === ConversationAction.remove) this.kept.close(channel);
     });
     this.kept.onDeleted((clientMsgNo) => this.deletedElsewhere(clientMsgNo));
-    im.connectManager.addConnectStatusListener((status) => {
-      if (status === ConnectStatus.Connected) this.dateBack();
-    });
+    onConnected(() => this.dateBack());
     for (const { message, reasonCode, isClosed } of this.kept.all()) {
       this.unsent.set(message.clientMsgNo, { message, reasonCode });
       if (reasonCode === MessageReasonCode.reasonUnknown && timeLeft(message) > 0) {
