@@ -199,8 +199,11 @@ export class PagePerson extends Person {
 
   /** Also while there is a clock beside what they wrote: it outlives the page. */
   private async reload(): Promise<void> {
-    await this.page.reload();
     this.chat = undefined;
-    await expect(this.entry(staying)).toBeVisible({ timeout: PATIENCE_MS });
+    // Once more when the service was away.
+    await expect(async () => {
+      await this.page.reload();
+      await expect(this.entry(staying)).toBeVisible({ timeout: 10_000 });
+    }).toPass({ timeout: PATIENCE_MS });
   }
 }
