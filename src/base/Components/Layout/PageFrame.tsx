@@ -7,8 +7,6 @@ interface PageFrameProps {
   head?: ReactNode;
   /** Its cards stand closer together. */
   dense?: boolean;
-  /** Some of its cards go on up to the window's edge. */
-  toEdge?: boolean;
   /** Of the part below the head, for pages that lay it out by themselves. */
   bodyClass?: string;
   /** What scrolls. */
@@ -18,25 +16,14 @@ interface PageFrameProps {
 
 /** A page over the whole width. Its head stays, its cards scroll. */
 export function PageFrame(props: PageFrameProps) {
-  const {
-    title,
-    head,
-    dense = false,
-    toEdge = false,
-    bodyClass = 'zr-page-cards',
-    bodyRef,
-    children,
-  } = props;
+  const { title, head, dense = false, bodyClass = 'zr-page-cards', bodyRef, children } = props;
   return (
     <div className="zr-page">
       <header className="zr-page-head">
         <h1>{title}</h1>
         {head}
       </header>
-      <div
-        ref={bodyRef}
-        className={`zr-page-body ${bodyClass}${dense ? ' is-dense' : ''}${toEdge ? ' is-to-edge' : ''}`}
-      >
+      <div ref={bodyRef} className={`zr-page-body ${bodyClass}${dense ? ' is-dense' : ''}`}>
         {children}
       </div>
     </div>

@@ -34,7 +34,7 @@ export function DataCenterHallView({ group, scope, repository }: DataCenterHallV
     <Provider
       create={() => new DataCenterVM(group, scope, repository)}
       render={(vm) => (
-        <PageFrame title="数据汇总" toEdge head={<Head vm={vm} />}>
+        <PageFrame title="数据汇总" head={<Head vm={vm} />}>
           <Overview vm={vm} />
           <Statistics vm={vm} />
           <Dialogs vm={vm} />
