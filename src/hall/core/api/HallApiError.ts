@@ -85,13 +85,12 @@ export function hallStatusMessage(status: number): string {
   return statusTexts[status] ?? GENERAL_TEXT;
 }
 
-/** For toasts and lines under a form. `failed` says what has failed, for failures that give no reason. */
-export function hallErrorText(error: unknown, failed?: string): string {
-  if (error instanceof Error && error.message) return hallRequestErrorText(error, failed);
-  return failed ?? '操作失败，请稍后重试';
+/** Of what a store holds or has thrown. */
+export function hallErrorText(error: unknown): string {
+  return error instanceof Error && error.message ? hallRequestErrorText(error) : '操作失败，请稍后重试';
 }
 
-/** As `hallErrorText`, for failures that may not have been converted yet. */
+/** For toasts and lines under a form. `failed` says what has failed, for failures that give no reason. */
 export function hallRequestErrorText(failure: unknown, failed?: string): string {
   const error = HallApiError.from(failure);
   if (error.msg) return error.msg;
