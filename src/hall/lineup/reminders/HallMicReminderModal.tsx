@@ -3,7 +3,7 @@ import { toast } from '../../../base/Components/Look/toast';
 import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 import { HallErrorCode } from '../../core/records/common';
 import type { HallQueueCycle, HallQueueMembership } from '../../core/records/runtime';
@@ -118,11 +118,11 @@ function MicReminder({ groupNo, repository, onClose }: Omit<HallMicReminderModal
         onClose();
       },
       (failure) => {
-        const { isOutcomeOpen, code, msg } = HallApiError.from(failure);
+        const { isOutcomeOpen, code } = HallApiError.from(failure);
         // An open outcome keeps its id: pressed again, the reminder goes out once.
         if (!isOutcomeOpen) attempt.current = undefined;
         if (code !== HallErrorCode.runtimeConflict) {
-          toast.error(msg || '提醒提交失败，请稍后重试');
+          toast.error(hallWriteErrorText(failure, '提醒提交失败，请稍后重试'));
           return;
         }
         toast.warning('麦序刚刚发生变化，请确认最新名单后再次提醒');

@@ -8,7 +8,7 @@ import { useReading } from '../../../base/Service/useReading';
 import { formatHundredths, parseHundredths } from '../../../base/Utils/hundredths';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
 import { remainingTaskHundredths } from '../../core/runtime/lineup';
 import type { HallRuntimeOverviewStore } from '../../core/stores/HallRuntimeOverviewStore';
 import { HallModal } from '../../core/views/HallModal';
@@ -80,9 +80,9 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
         onClose();
       },
       (failure) => {
-        const { status, msg } = HallApiError.from(failure);
+        const { status } = HallApiError.from(failure);
         if (status !== 404 && status !== 409) {
-          toast.error(msg || '帮助任务失败');
+          toast.error(hallWriteErrorText(failure, '帮助任务失败'));
           return;
         }
         backWith(CHANGED);

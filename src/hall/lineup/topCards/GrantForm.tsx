@@ -7,7 +7,7 @@ import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
-import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
 import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMembers';
 import type { HallTopCardType } from '../../core/records/settings';
 import { attemptFor, type HallRequestAttempt } from '../../core/requestIds';
@@ -74,9 +74,8 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
         onGranted();
       },
       (failure) => {
-        const { status, msg } = HallApiError.from(failure);
-        if (status === 409) attempt.current = undefined;
-        toast.error(msg || '置顶卡发放失败，请稍后重试');
+        if (HallApiError.from(failure).status === 409) attempt.current = undefined;
+        toast.error(hallWriteErrorText(failure, '置顶卡发放失败，请稍后重试'));
       },
     );
   };
