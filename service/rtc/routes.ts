@@ -109,7 +109,7 @@ function callChannel(store: Store, uid: string, fields: Fields<ChatRef>, uids: s
     if (uids.some((other) => !store.isMember(id, other))) throw new Refusal('只能邀请群成员');
   } else if (type === ChannelTypePerson) {
     if (uids.length !== 1 || uids[0] !== id || !areFriends(store, uid, id))
-      throw new Refusal('对方还不是你的好友，无法通话');
+      throw new Refusal('你们还不是好友，或一方已将另一方加入黑名单，无法通话');
   } else throw new Refusal('该聊天不支持通话');
   return channelKey(uid, id, type);
 }
