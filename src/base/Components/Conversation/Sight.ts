@@ -83,8 +83,7 @@ export class Sight {
     const now = performance.now();
     const early = this.lookedAt + LOOK_EVERY_MS - now;
     if (early > 0) {
-      // Within a frame: at its end the browser notes the height of new rows, before any can be skipped.
-      this.lookTimer = setTimeout(() => requestAnimationFrame(this.look), early);
+      this.lookTimer = setTimeout(this.lookLate, early);
       return;
     }
     this.lookedAt = now;
@@ -101,6 +100,15 @@ export class Sight {
     this.fresh.clear();
     this.skipTimer ??= setTimeout(this.skipRows, SKIP_EVERY_MS);
     this.onChange();
+  };
+
+  /**
+   * New rows only within a frame: at its end the browser notes their height, before any can be skipped. Without them a
+   * frame would show nothing new, and a message that comes right after it would wait for the next one.
+   */
+  private readonly lookLate = () => {
+    if (this.fresh.size > 0) requestAnimationFrame(this.look);
+    else this.look();
   };
 
   /** Once laid out, a row keeps its height, so it needn't be laid out and painted while it is out of sight. */
