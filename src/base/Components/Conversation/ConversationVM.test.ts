@@ -361,6 +361,28 @@ describe('own messages', () => {
     expect(vm.findMessageWithClientMsgNo(message.clientMsgNo)?.reasonCode).toBe(Reason.notAllowSend);
   });
 
+  it('are there again when they had arrived before they were deleted, and nobody had heard so', async () => {
+    await asked[0]!.answer([1]);
+    const message = say('a');
+    arrive(3);
+    vm.deleteMessages([message]);
+    expect(seqs()).toEqual([1, 3]);
+    await asked[1]!.fail();
+    vm['onConnectStatus'](ConnectStatus.Connected);
+    await asked[2]!.answer([stored(2, { clientMsgNo: message.clientMsgNo }), 3]);
+    expect(seqs()).toEqual([1, 2, 3]);
+  });
+
+  it('that wait show also when their chat is opened without a line', async () => {
+    await asked[0]!.answer([1]);
+    say('a');
+    open(bob);
+    open();
+    await asked.at(-1)!.fail();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(seqs()).toEqual([0]);
+  });
+
   it('that are written before there is a page lead to the newest one', async () => {
     open(ann, 60);
     say('a');
@@ -411,6 +433,14 @@ describe('own messages below pages that are missing', () => {
     await vi.advanceTimersByTimeAsync(1000);
     expect(seqs()).toEqual([...range(55, 84), 0]);
     acknowledge(say('b'), 203);
+    acknowledge(say('c'), 0, Reason.notAllowSend);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(seqs()).toEqual([...range(55, 84), 203, 0, 0]);
+    // Nobody has seen what lies between.
+    const { unreadCount } = vm.read;
+    vm.list = { ...list, inSight: () => vm.messages };
+    vm.markSeen();
+    expect(vm.read.unreadCount).toBe(unreadCount);
     vm.pullupMessages();
     expect(asked.at(-1)!.options).toMatchObject({ startMessageSeq: 84, pullMode: 1 });
   });

@@ -94,6 +94,8 @@ export class ConversationVM extends ProviderListener {
   /** What came after this message came while nobody looked at the page; 0 for nothing. */
   private watchedUpTo = 0;
   private reminders?: Reminder[];
+  /** Until it is known that the service doesn't have them. */
+  private readonly deletedUnsent = new Set<Message>();
   /** Of the group, as far as its members are known: of a very large one only some are. */
   private membership: 'unknown' | 'in' | 'out' = 'unknown';
   private readonly extras: ExtrasSync;
@@ -188,6 +190,7 @@ export class ConversationVM extends ProviderListener {
     this.failure = '';
     // Whoever has written before there was a page wants to see it.
     const seq = this.pages.rows.length > 0 ? 0 : this.startSeq || undefined;
+    this.showWrittenSoon();
     try {
       await this.requestMessagesOfFirstPage(seq, () => this.onFirstMessagesLoaded?.());
     } catch (failure) {
@@ -277,7 +280,8 @@ export class ConversationVM extends ProviderListener {
 
   /** To be called whenever other rows are in sight than before. */
   markSeen(): void {
-    if (this.isOpen && this.list && !document.hidden) this.read.markSeen(this.list.inSight());
+    if (!this.isOpen || !this.list || document.hidden) return;
+    this.read.markSeen(this.list.inSight().filter((row) => !this.pages.isBeyond(row)));
   }
 
   // Sending, deleting, choosing
@@ -322,8 +326,10 @@ export class ConversationVM extends ProviderListener {
       conversation.lastMessage = last;
       im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
     });
-    ConversationVM.sendQueue.delete(messages.filter((message) => !stored.includes(message)));
+    const unsent = messages.filter((message) => !stored.includes(message));
+    ConversationVM.sendQueue.delete(unsent);
     this.deleteMessagesFromLocal(messages);
+    this.lookForDeleted(unsent);
   }
 
   deleteMessagesFromLocal(messages: Message[]): void {
@@ -364,8 +370,23 @@ export class ConversationVM extends ProviderListener {
 
   /** A chat that was opened without a network. */
   private readonly onConnectStatus = (status: ConnectStatus) => {
-    if (status === ConnectStatus.Connected && this.failure) this.openFirstPage();
+    if (status !== ConnectStatus.Connected) return;
+    if (this.failure) this.openFirstPage();
+    this.lookForDeleted();
   };
+
+  /** What was deleted unsent had arrived all the same when only its answer was lost: others see it, so its writer must. */
+  private async lookForDeleted(unsent: Message[] = []): Promise<void> {
+    for (const message of unsent) this.deletedUnsent.add(message);
+    for (const message of this.deletedUnsent) {
+      const page = await this.pages.after(message.writtenAfter).catch(() => undefined);
+      // The next connection may tell.
+      if (!page) return;
+      this.deletedUnsent.delete(message);
+      const arrived = page.find((one) => one.clientMsgNo === message.clientMsgNo && !one.isDeleted);
+      if (arrived && this.pages.add(new MessageWrap(arrived))) this.refreshMessages();
+    }
+  }
 
   private readonly onMessage = (message: Message) => {
     const { channel, header, contentType } = message;
@@ -416,14 +437,19 @@ export class ConversationVM extends ProviderListener {
 
   /** Whoever writes wants to see it, if need be once the connection is back. */
   private showNewest(): void {
-    clearTimeout(this.withoutNewest);
-    this.withoutNewest = setTimeout(() => {
-      if (this.pages.addWaiting()) this.refreshMessages(() => this.list?.scrollToEnd(true));
-    }, NEWEST_WITHIN_MS);
+    this.showWrittenSoon();
     this.requestMessagesOfFirstPage(0).catch((failure) => {
       logPageFailure(failure);
       this.toNewest = setTimeout(() => this.showNewest(), pauseAfter(failure));
     });
+  }
+
+  /** Unless its page is there by then. */
+  private showWrittenSoon(): void {
+    clearTimeout(this.withoutNewest);
+    this.withoutNewest = setTimeout(() => {
+      if (this.pages.addWritten()) this.refreshMessages(() => this.list?.scrollToEnd(true));
+    }, NEWEST_WITHIN_MS);
   }
 
   /** The record has its outcome already. */
@@ -443,7 +469,9 @@ export class ConversationVM extends ProviderListener {
   };
 
   private readonly onDeletion = (message: Message) => {
-    if (message.channel.isEqual(this.channel)) this.deleteMessagesFromLocal([message]);
+    if (!message.channel.isEqual(this.channel)) return;
+    this.deleteMessagesFromLocal([message]);
+    this.lookForDeleted([message]);
   };
 
   private readonly onCommand = (message: Message) => {

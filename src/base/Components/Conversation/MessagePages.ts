@@ -37,6 +37,8 @@ export class MessagePages {
   private arrived: MessageWrap[] = [];
   /** What was deleted since then: the answer may still hold it. */
   private deleted = new Set<string>();
+  /** What the user has sent while newer pages are missing. */
+  private written: MessageWrap[] = [];
 
   constructor(
     private readonly channel: Channel,
@@ -58,6 +60,7 @@ export class MessagePages {
     this.hasNewer = hasNewer(page, wanted, this.sources.newestSeq(), limit);
     this.loadedFrom = page[0]?.messageSeq ?? 0;
     this.loadedTo = 0;
+    this.written = [];
     this.take(page, []);
     return true;
   }
@@ -85,6 +88,7 @@ export class MessagePages {
     this.sources.prepare(row);
     this.deleted.delete(row.clientMsgNo);
     if (this.isLoading) this.arrived.push(row);
+    if (this.hasNewer && row.send) this.written.push(row);
     if (!this.isOpen && row.status === MessageStatus.Wait) {
       // Whoever writes sees it at once, also while the first page is on its way.
       this.rows = addRow(this.rows, row);
@@ -96,23 +100,27 @@ export class MessagePages {
     return true;
   }
 
-  /** What is on its way, though newer pages are missing. False when there is nothing more to show. */
-  addWaiting(): boolean {
+  /** What the user has written last, though the pages before it are missing. False when there is nothing more to show. */
+  addWritten(): boolean {
     const { length } = this.rows;
-    const unsent = this.sources.sendQueue.rows(this.channel).filter((row) => !isFailed(row));
+    const isLast = (row: MessageWrap) =>
+      !isFailed(row) || row.message.writtenAfter >= this.sources.newestSeq();
+    const unsent = this.sources.sendQueue.rows(this.channel).filter(isLast);
     for (const row of unsent) this.sources.prepare(row);
-    this.rows = mergeRows(this.rows, unsent);
+    const sent = this.written.filter(({ messageSeq }) => messageSeq > 0);
+    this.rows = mergeRows(this.rows, unsent, sent);
     return this.rows.length > length;
+  }
+
+  /** Messages between it and the loaded ones are missing. */
+  isBeyond({ messageSeq }: MessageWrap): boolean {
+    return this.hasNewer && messageSeq > this.loadedTo;
   }
 
   /** An own message has got its sequence, or has failed. True when its row has moved. */
   settle(row: MessageWrap): boolean {
     if (this.isLoading && row.messageSeq > 0) this.arrived.push(row);
-    if (this.hasNewer && row.messageSeq > this.loadedTo) {
-      this.rows = this.rows.filter((one) => one !== row);
-      return true;
-    }
-    this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
+    if (!this.hasNewer) this.loadedTo = Math.max(this.loadedTo, row.messageSeq);
     const before = this.rows;
     this.rows = mergeRows(before);
     return this.rows.some((one, index) => one !== before[index]);
@@ -124,6 +132,12 @@ export class MessagePages {
     const isLeft = ({ clientMsgNo }: MessageWrap) => !clientMsgNos.has(clientMsgNo);
     this.rows = this.rows.filter(isLeft);
     this.arrived = this.arrived.filter(isLeft);
+    this.written = this.written.filter(isLeft);
+  }
+
+  /** What the service has from there on, whatever is shown. */
+  after(seq: number): Promise<Message[]> {
+    return this.read({ startMessageSeq: seq, pullMode: PullMode.up });
   }
 
   /** These were not deleted after all. */
@@ -162,6 +176,7 @@ export class MessagePages {
     this.hasNewer = false;
     this.loadedTo = this.sources.newestSeq();
     this.rows = [];
+    this.written = [];
   }
 
   /** True when the service has told of a newer message than has ever come here: events were lost for good. */
@@ -197,6 +212,13 @@ export class MessagePages {
     return first < 0 ? rows : rows.slice(first, last + 1);
   }
 
+  private read(wanted: PageRequest): Promise<Message[]> {
+    const options = Object.assign(new SyncMessageOptions(), wanted, {
+      limit: ZRApp.config.pageSizeOfMessage,
+    });
+    return ZRApp.conversationProvider.syncMessages(this.channel, options);
+  }
+
   /** Nothing when a later request has made this one void. */
   private async request(wanted: PageRequest): Promise<Message[] | undefined> {
     this.latest += 1;
@@ -205,11 +227,8 @@ export class MessagePages {
     this.knownThen = this.sources.newestSeq();
     this.arrived = [];
     this.deleted.clear();
-    const options = Object.assign(new SyncMessageOptions(), wanted, {
-      limit: ZRApp.config.pageSizeOfMessage,
-    });
     try {
-      const page = await ZRApp.conversationProvider.syncMessages(this.channel, options);
+      const page = await this.read(wanted);
       return latest === this.latest ? page : undefined;
     } catch (failure) {
       if (latest === this.latest) throw failure;
