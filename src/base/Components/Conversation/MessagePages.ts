@@ -17,8 +17,9 @@ interface Sources {
 }
 
 /**
- * The loaded messages of a chat: one stretch without gaps, which grows at both ends. What is on its way belongs to it
- * only while it holds the newest message, or can't be had; what wasn't sent while it holds the messages around.
+ * The loaded messages of a chat: one stretch without gaps, which grows at both ends. What wasn't sent belongs to it
+ * while it holds the messages around. Only while the newest page can't be had, what the user has written last stands
+ * below a gap.
  */
 export class MessagePages {
   rows: MessageWrap[] = [];
