@@ -77,7 +77,13 @@ export const test = base.extend<Fixtures>({
         storageState: { cookies: [], origins: [{ origin: service.address, localStorage: storage }] },
       });
       contexts.push(context);
-      context.on('weberror', (error) => errors.push(error.error().stack ?? String(error.error())));
+      context.on('weberror', (error) => {
+        // Only some errors have a stack.
+        const text = error.error().stack || String(error.error());
+        // No error: sizes changed once more within a frame, and whoever follows them hears of it in the next.
+        if (!text.includes('ResizeObserver loop')) errors.push(text);
+        else console.log(text);
+      });
       const page = await context.newPage();
       // From the start, since a click right after the first listener may come before the browser minds it.
       page.on('filechooser', () => {});
