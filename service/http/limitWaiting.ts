@@ -49,6 +49,7 @@ export function limitWaiting(app: FastifyInstance): void {
     if (!routeOptions.config.long || reply.statusCode !== 200) return payload;
     const text = await jsonInTurns(payload as object);
     refuseTooMuch(uid);
+    // What it gives goes on as it is, a stream as well.
     reply.serializer(() => text as string);
     return payload;
   });

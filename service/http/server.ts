@@ -45,16 +45,6 @@ export const JSON_TYPE = 'application/json; charset=utf-8';
 export const lastWords = { config: { lastWords: true } };
 export const long = { config: { long: true } };
 
-function parse(text: string): unknown {
-  try {
-    const parsed: unknown = text ? JSON.parse(text) : undefined;
-    if (!isTooDeep(parsed)) return parsed;
-  } catch {
-    // Refused as well.
-  }
-  throw new Refusal('请求格式不正确');
-}
-
 export type Routes = (api: FastifyInstance, service: Service) => void;
 
 export function createServer(service: Service, families: Routes[], control?: Control): FastifyInstance {
@@ -142,4 +132,14 @@ export function createServer(service: Service, families: Routes[], control?: Con
     { prefix: API },
   );
   return app;
+}
+
+function parse(text: string): unknown {
+  try {
+    const parsed: unknown = text ? JSON.parse(text) : undefined;
+    if (!isTooDeep(parsed)) return parsed;
+  } catch {
+    // Refused as well.
+  }
+  throw new Refusal('请求格式不正确');
 }

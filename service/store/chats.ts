@@ -30,16 +30,15 @@ function setOf(list: readonly number[]): Set<number> {
   return known;
 }
 
-/** The newest messages that `uid` sees in a chat, the newest first. */
-export function newest(store: Store, uid: string, channel: string, count: number): StoredMessage[] {
+/** The newest message that `uid` sees in a chat. */
+function newest(store: Store, uid: string, channel: string): StoredMessage | undefined {
   const messages = store.messagesOf(channel);
   const hidden = hiddenUpTo(store, uid, channel);
-  const found: StoredMessage[] = [];
-  for (let seq = messages.length; seq > hidden && found.length < count; seq -= 1) {
+  for (let seq = messages.length; seq > hidden; seq -= 1) {
     const message = messages[seq - 1]!;
-    if (!isDeleted(store, uid, message)) found.push(message);
+    if (!isDeleted(store, uid, message)) return message;
   }
-  return found;
+  return undefined;
 }
 
 /** Whether somebody should take note of a message. */
@@ -64,18 +63,18 @@ export interface ListedChat {
   channel: string;
   /** Seconds, of the last activity. */
   at: number;
-  /** Empty after the history was cleared. */
-  recents: StoredMessage[];
+  /** None after the history was cleared. */
+  recent?: StoredMessage;
 }
 
-/** The chats in the user's list, the latest first, each with the newest messages that show. */
-export function listedChats(store: Store, uid: string, count: number): ListedChat[] {
+/** The chats in the user's list, the latest first, each with the newest message that shows. */
+export function listedChats(store: Store, uid: string): ListedChat[] {
   const chats: ListedChat[] = [];
   for (const channel of store.chatsOf(uid)) {
     const last = store.messagesOf(channel).findLast((message) => !isWithheld(store, uid, message));
     if (!last || last.seq <= (store.side(uid, channel).closed_seq ?? 0)) continue;
     if (store.takesPart(uid, channel)) {
-      chats.push({ channel, at: last.at, recents: newest(store, uid, channel, count) });
+      chats.push({ channel, at: last.at, recent: newest(store, uid, channel) });
     }
   }
   return chats.sort((a, b) => b.at - a.at);

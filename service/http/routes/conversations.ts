@@ -7,23 +7,20 @@ import { Fields } from '../fields.ts';
 import { lastWords, long, type Routes } from '../server.ts';
 import { conversationExtraView, groupView, messageView, personView } from '../views.ts';
 
-/** Of each chat. Pages show one, and each may be large. */
-const MOST_RECENTS = 1;
 /** Whatever somebody has pasted: it is theirs alone, and cut down only when it is sent. */
 const LONGEST_DRAFT = 300_000;
 
 export const conversations: Routes = (api, service) => {
   const { store, events } = service;
 
-  api.post('/conversation/sync', long, async ({ uid, body }) => {
-    const count = Math.min(new Fields<Requests['conversation/sync']>(body).int('msg_count', 1), MOST_RECENTS);
-    const chats = listedChats(store, uid, count);
+  api.post('/conversation/sync', long, async ({ uid }) => {
+    const chats = listedChats(store, uid);
     const ids = (group: boolean) =>
       chats
         .filter(({ channel }) => (channelType(channel) === ChannelTypeGroup) === group)
         .map(({ channel }) => channelID(uid, channel));
     return {
-      conversations: chats.map(({ channel, at, recents }) => {
+      conversations: chats.map(({ channel, at, recent }) => {
         const side = store.side(uid, channel);
         return {
           channel_id: channelID(uid, channel),
@@ -33,7 +30,8 @@ export const conversations: Routes = (api, service) => {
           stick: side.top ?? 0,
           top: side.top ?? 0,
           mute: side.mute ?? 0,
-          recents: recents.map((message) => messageView(service, uid, message)),
+          // Pages ask for one, and each may be large.
+          recents: recent ? [messageView(service, uid, recent)] : [],
           ...(side.extra_version ? { extra: conversationExtraView(side) } : {}),
         };
       }),
