@@ -30,8 +30,13 @@ export async function say(page: Page, text: string): Promise<void> {
 }
 
 /** Answers the question whether to throw away what was filled in. */
-export async function giveUp(page: Page): Promise<void> {
+async function answer(page: Page, name: string): Promise<void> {
   const question = page.getByRole('dialog', { name: '放弃已填写的内容？' });
-  await question.getByRole('button', { name: '放弃' }).click();
+  // A press at the very moment in which it begins to grow would hit beside the button.
+  await expect(question).not.toHaveClass(/zoom/);
+  await question.getByRole('button', { name }).click();
   await expect(question).toBeHidden();
 }
+
+export const giveUp = (page: Page): Promise<void> => answer(page, '放弃');
+export const goOn = (page: Page): Promise<void> => answer(page, '继续编辑');
