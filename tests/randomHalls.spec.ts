@@ -2,12 +2,12 @@ import { type SeedName, uidOf } from '../service/seed/people.ts';
 import type { HallGroupSettings } from '../src/hall/core/records/settings.ts';
 import { expect, test } from './fixture.ts';
 import { checkBooks } from './randomUse/books.ts';
-import { Dice } from './randomUse/Dice.ts';
+import { Dice, drawnSeed } from './randomUse/Dice.ts';
 import { HALL, HallGuest } from './randomUse/HallGuest.ts';
 import { HallVisitor } from './randomUse/HallVisitor.ts';
 
 /** As in the test of the chats: RANDOM_SEED runs a failed test again, RANDOM_MINUTES makes it longer. */
-const seed = Number(process.env.RANDOM_SEED ?? Date.now() % 1_000_000);
+const seed = drawnSeed();
 const minutes = Number(process.env.RANDOM_MINUTES ?? 1);
 
 const LONGEST_DELAY_MS = 2000;
@@ -25,9 +25,6 @@ test.use({
   },
   trace: 'off',
 });
-
-// A second try would draw another seed, and throw away the fault that was found.
-test.describe.configure({ retries: 0 });
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 

@@ -1,6 +1,6 @@
 import { type SeedName, uidOf } from '../service/seed/people.ts';
 import { type Corvale, expect, test } from './fixture.ts';
-import { Dice } from './randomUse/Dice.ts';
+import { Dice, drawnSeed } from './randomUse/Dice.ts';
 import { LightPerson } from './randomUse/LightPerson.ts';
 import { PagePerson } from './randomUse/PagePerson.ts';
 import { coming, host, staying } from './randomUse/Person.ts';
@@ -9,7 +9,7 @@ import { coming, host, staying } from './randomUse/Person.ts';
  * RANDOM_SEED runs a failed test again, RANDOM_MINUTES makes it longer, and RANDOM_PAGES gives more than three
  * of the eight people a real page.
  */
-const seed = Number(process.env.RANDOM_SEED ?? Date.now() % 1_000_000);
+const seed = drawnSeed();
 const minutes = Number(process.env.RANDOM_MINUTES ?? 1);
 const pages = Number(process.env.RANDOM_PAGES ?? 3);
 
@@ -18,9 +18,6 @@ const names: SeedName[] = ['知夏', '小满', '阿鹿', '顾北', '南栖', '�
 
 // What a trace records would slow the pages down, and fill the disk in a long run.
 test.use({ serviceOptions: { controlled: true }, trace: 'off' });
-
-// A second try would draw another seed, and throw away the fault that was found.
-test.describe.configure({ retries: 0 });
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 

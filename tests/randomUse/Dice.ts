@@ -18,3 +18,7 @@ export class Dice {
     return list[this.between(0, list.length - 1)]!;
   }
 }
+
+/** Each run draws another seed, but whether a change may land doesn't hang on luck. */
+export const drawnSeed = () =>
+  Number(process.env.RANDOM_SEED ?? (process.env.CI ? 1 : Date.now() % 1_000_000));

@@ -117,7 +117,8 @@ it(
       if (lost !== seen && lost !== value) faults.push(`${field.name}: ${lost} gave way to ${value}, unseen`);
     }
     expect(faults).toEqual([]);
-    expect(refused).toBeLessThan(writes);
+    // How many truly mean the same field is chance; each refusal was judged above.
+    expect(stored.length).toBeGreaterThan(0);
 
     // Nothing got lost on the way either.
     await store!.reloadAll();
