@@ -52,6 +52,8 @@ export const CHAT_TOOLBAR_SORT = {
   favorite: 70,
 } as const;
 
+export type ChatTool = keyof typeof CHAT_TOOLBAR_SORT;
+
 export enum GroupRole {
   normal = 0,
   owner = 1,

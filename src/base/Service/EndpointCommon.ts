@@ -3,7 +3,7 @@ import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { Listeners } from '../../im/Listeners';
 import type { Message } from '../../im/Message';
-import { EndpointCategory, EndpointID } from './Const';
+import { type ChatTool, EndpointCategory, EndpointID } from './Const';
 import type { ConversationContext, MenuMessage } from './ConversationContext';
 import {
   type ChatToolbarEntry,
@@ -135,8 +135,11 @@ export class EndpointCommon {
     return contributions('messageContextMenus', { message: withOwnership(message), context });
   }
 
-  /** Only the ids of the fixed toolbar slots are shown. */
-  registerChatToolbar(id: string, make: Contribution<'chatToolbars'>, sort?: number): void {
+  registerChatToolbar(
+    id: `chattoolbar.${ChatTool}`,
+    make: Contribution<'chatToolbars'>,
+    sort?: number,
+  ): void {
     contribute('chatToolbars', id, make, sort);
   }
   chatToolbars(context: ConversationContext): ReactNode[] {

@@ -1,14 +1,12 @@
 import { memo } from 'react';
-import { CHAT_TOOLBAR_SORT } from '../../Service/Const';
+import { CHAT_TOOLBAR_SORT, type ChatTool } from '../../Service/Const';
 import type { ConversationContext } from '../../Service/ConversationContext';
 import { ZRApp } from '../../Service/ZRApp';
 import { Icon, type IconName } from '../Look/Icon';
 import './chatToolbar.css';
 
-type Tool = keyof typeof CHAT_TOOLBAR_SORT;
-
-/** The fixed places of the strip. Features fill them under the ids "chattoolbar.emoji" and so on. */
-const slots: Record<Tool, { label: string; icon: IconName }> = {
+/** The fixed places of the strip, which features fill. */
+const slots: Record<ChatTool, { label: string; icon: IconName }> = {
   emoji: { label: '表情', icon: 'emoji' },
   voice: { label: '语音', icon: 'mic' },
   image: { label: '图片', icon: 'image' },
@@ -17,7 +15,7 @@ const slots: Record<Tool, { label: string; icon: IconName }> = {
   screenshot: { label: '截屏', icon: 'crop' },
   favorite: { label: '收藏', icon: 'star' },
 };
-const tools = (Object.keys(slots) as Tool[]).sort((a, b) => CHAT_TOOLBAR_SORT[a] - CHAT_TOOLBAR_SORT[b]);
+const tools = (Object.keys(slots) as ChatTool[]).sort((a, b) => CHAT_TOOLBAR_SORT[a] - CHAT_TOOLBAR_SORT[b]);
 
 /** The strip of tools above the text. */
 export const ChatToolbar = memo(function ChatToolbar({ context }: { context: ConversationContext }) {
