@@ -1,9 +1,11 @@
 import type { IconName } from '../base/Components/Look/Icon';
+import { MessageContentTypeConst } from '../base/Service/Const';
 import type { FavoritesQuery } from '../base/Service/DataSource/DataSource';
 import { FileHelper } from '../base/Utils/FileHelper';
 import { type JSONRecord, numberOf, onlyText, recordOf, recordsOf, textOf } from '../base/Utils/jsonValues';
 import { plainLine } from '../base/Utils/plainLine';
 import { dateFormat } from '../base/Utils/timeText';
+import { ContentType } from '../im/wire';
 import { isLink } from './links';
 
 /** Something that the user has kept. The fields are the service's, and any may be missing. */
@@ -35,12 +37,12 @@ const kindLabels = {
 export type FavoriteKind = keyof typeof kindLabels;
 
 const kindOfType: Record<number, FavoriteKind> = {
-  1: 'text',
-  2: 'image',
-  4: 'voice',
-  5: 'video',
-  8: 'file',
-  11: 'history',
+  [ContentType.text]: 'text',
+  [MessageContentTypeConst.image]: 'image',
+  [MessageContentTypeConst.voice]: 'voice',
+  [MessageContentTypeConst.smallVideo]: 'video',
+  [MessageContentTypeConst.file]: 'file',
+  [MessageContentTypeConst.mergeForward]: 'history',
 };
 
 export interface FavoriteCategory {

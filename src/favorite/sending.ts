@@ -1,9 +1,11 @@
+import { MessageContentTypeConst } from '../base/Service/Const';
 import { ZRApp } from '../base/Service/ZRApp';
 import { logFailure } from '../base/Utils/Failure';
 import type { JSONRecord } from '../base/Utils/jsonValues';
 import { im } from '../im';
 import { UnknownContent } from '../im/contents/UnknownContent';
 import type { MessageContent } from '../im/MessageContent';
+import { ContentType } from '../im/wire';
 import { type FavoriteRecord, favoriteText, isFavoriteSendable } from './records';
 
 /** The message that a favourite becomes again, or nothing when this build can't send it. */
@@ -16,9 +18,9 @@ export function favoriteToMessageContent(record: FavoriteRecord): MessageContent
 
 function contentOf(record: FavoriteRecord): JSONRecord {
   const { type, payload = {} } = record;
-  if (type === 1) return { content: favoriteText(record) };
+  if (type === ContentType.text) return { content: favoriteText(record) };
   const url = payload.url || payload.content;
-  if (type !== 2) return { ...payload, url };
+  if (type !== MessageContentTypeConst.image) return { ...payload, url };
   return { url, width: payload.width || 240, height: payload.height || 180 };
 }
 
