@@ -128,12 +128,6 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     report: new KnownVersions(),
     public: new KnownVersions(),
   };
-  /** Others wait for each of these, as for each write, so none may take for ever. */
-  private readonly ask = {
-    settings: () => this.repository.getSettings(this.groupNo),
-    publicSetting: () => this.repository.getPublicSetting(this.groupNo),
-    options: () => this.repository.getOptions(this.groupNo),
-  };
   private fullReload?: Promise<void>;
   private settingsRead?: Promise<HallGroupSettings>;
   private publicRead?: Promise<HallPublicSetting>;
@@ -337,9 +331,9 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     });
     try {
       const [settings, publicSetting, options] = await Promise.all([
-        settleHallRequest(this.ask.settings()),
-        settleHallRequest(this.ask.publicSetting()),
-        settleHallRequest(this.ask.options()),
+        settleHallRequest(this.repository.getSettings(this.groupNo)),
+        settleHallRequest(this.repository.getPublicSetting(this.groupNo)),
+        settleHallRequest(this.repository.getOptions(this.groupNo)),
       ]);
       if (epoch !== this.epoch) return;
       const failures = [settings, publicSetting, options].flatMap((read) => (read.ok ? [] : [read.error]));
@@ -368,7 +362,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     const turn = this.nextTurn('settings');
     this.publish({ settingsLoading: true, error: null, errorScope: null });
     try {
-      const answer = await this.ask.settings();
+      const answer = await this.repository.getSettings(this.groupNo);
       if (epoch !== this.epoch) return answer;
       const settings = this.newer('settings', answer, turn);
       this.show({ settings });
@@ -386,7 +380,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     const turn = this.nextTurn('publicSetting');
     this.publish({ publicLoading: true, error: null, errorScope: null });
     try {
-      const answer = await this.ask.publicSetting();
+      const answer = await this.repository.getPublicSetting(this.groupNo);
       if (epoch !== this.epoch) return answer;
       const publicSetting = this.newer('publicSetting', answer, turn);
       this.show({ publicSetting });
@@ -403,7 +397,7 @@ export class HallSettingsStore extends HallStore<HallSettingsState> {
     const turn = this.nextTurn('options');
     this.publish({ optionsLoading: true });
     try {
-      const answer = await this.ask.options();
+      const answer = await this.repository.getOptions(this.groupNo);
       if (epoch === this.epoch) this.show({ options: this.newer('options', answer, turn) });
     } finally {
       this.publish({ optionsLoading: false });
