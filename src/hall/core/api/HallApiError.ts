@@ -85,7 +85,7 @@ export function hallStatusMessage(status: number): string {
   return statusTexts[status] ?? GENERAL_TEXT;
 }
 
-/** Of what a store holds or has thrown. */
+/** Of what a store holds or has thrown. A bare failure of a request would lose its reason: see below. */
 export function hallErrorText(error: unknown): string {
   return error instanceof Error && error.message ? hallRequestErrorText(error) : '操作失败，请稍后重试';
 }
