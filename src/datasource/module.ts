@@ -47,8 +47,17 @@ export class DataSourceModule implements FeatureModule {
 }
 
 async function fetchChannelInfo(channel: Channel): Promise<ChannelInfo> {
+  const asked = performance.now();
   const path = `channels/${encodeURIComponent(channel.channelID)}/${channel.channelType}`;
-  return Convert.toChannelInfo(channel, await ZRApp.apiClient.get<ChannelReply>(path));
+  return withPresence(Convert.toChannelInfo(channel, await ZRApp.apiClient.get<ChannelReply>(path)), asked);
+}
+
+/** Somebody may have come or gone while the answer was on its way: it tells how it was before. */
+function withPresence(info: ChannelInfo, asked: number): ChannelInfo {
+  const known = im.channelManager.getChannelInfo(info.channel);
+  if (!known || known.presenceAt < asked) return Object.assign(info, { presenceAt: asked });
+  const { online, lastOffline, presenceAt } = known;
+  return Object.assign(info, { online, lastOffline, presenceAt });
 }
 
 async function syncSubscribers(channel: Channel, version: number): Promise<Subscriber[]> {
@@ -66,6 +75,7 @@ async function syncSubscribers(channel: Channel, version: number): Promise<Subsc
 
 /** The infos of all listed channels are cached before the list is given. */
 async function syncConversations(): Promise<Conversation[]> {
+  const asked = performance.now();
   const reply = await ZRApp.apiClient.post<Record<string, Reply[] | undefined> | undefined>(
     'conversation/sync',
     { msg_count: 1 } satisfies Requests['conversation/sync'],
@@ -75,7 +85,7 @@ async function syncConversations(): Promise<Conversation[]> {
     ...(reply?.users ?? []).map(Convert.userToChannelInfo),
     ...(reply?.groups ?? []).map(Convert.groupToChannelInfo),
   ];
-  for (const info of infos) im.channelManager.setChannleInfoForCache(info);
+  for (const info of infos) im.channelManager.setChannleInfoForCache(withPresence(info, asked));
   return conversations;
 }
 

@@ -2,6 +2,7 @@
 import type { InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { APIClient, http } from '../base/Service/APIClient';
+import { obeyCommand } from '../base/Service/commands';
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import { ConnectStatus } from '../im/api';
@@ -250,6 +251,21 @@ it('the synced conversations find the infos of their channels in the cache', asy
   answer = null;
   expect(await im.provider.syncConversationsCallback!()).toEqual([]);
   expect(await im.provider.syncSubscribersCallback!(group, 0)).toEqual([]);
+});
+
+it('who came online while the list was on its way isn’t shown as gone', async () => {
+  new DataSourceModule().init();
+  answer = { users: [{ uid: 'u1', name: '白榆', online: 0, last_offline: 1 }] };
+  await im.provider.syncConversationsCallback!();
+  const asked = im.provider.syncConversationsCallback!();
+  obeyCommand(
+    Object.assign(new Message(), { content: { cmd: 'onlineStatus', param: { uid: 'u1', online: 1 } } }),
+  );
+  await asked;
+  const isOnline = () => im.channelManager.getChannelInfo(new Channel('u1', 1))?.online;
+  expect(isOnline()).toBe(true);
+  await im.provider.syncConversationsCallback!();
+  expect(isOnline()).toBe(false);
 });
 
 it('a read report that fails is left at that', async () => {

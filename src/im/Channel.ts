@@ -27,6 +27,8 @@ export class ChannelInfo {
   online = false;
   /** Seconds; 0 when never seen. */
   lastOffline = 0;
+  /** When the service told of these two, or was asked for them, by `performance.now()`. */
+  presenceAt = 0;
   /** The service's record, with what the page adds to it. */
   orgData: ChannelData = {};
 }

@@ -111,6 +111,7 @@ function setOnline({ uid, online }: CommandParam<'onlineStatus'>): void {
   }
   info.online = online === 1;
   if (!info.online) info.lastOffline = im.connectManager.now() / 1000;
+  info.presenceAt = performance.now();
   im.channelManager.notifyListeners(info);
 }
 
