@@ -132,12 +132,8 @@ export class Control {
   attach(api: FastifyInstance, base: string): void {
     const logged = new WeakMap<FastifyRequest, LoggedRequest>();
     const losing = new WeakSet<FastifyRequest>();
-    let stopped = false;
     api.addHook('onRoute', ({ method, url }) => {
       this.routes.push(`${method} ${url.slice(base.length + 1)}`);
-    });
-    api.addHook('preClose', async () => {
-      stopped = true;
     });
 
     api.addHook('onRequest', async (request, reply) => {
@@ -157,8 +153,6 @@ export class Control {
         const { fail, msg = '', ...facts } = action;
         return reply.code(fail).send({ msg, ...facts });
       }
-      // Whoever waited may have outlived the service, and must not be carried out any more.
-      if (stopped) breakOff(reply);
     });
     api.addHook('preHandler', async (request) => {
       const entry = logged.get(request);

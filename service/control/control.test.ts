@@ -67,3 +67,19 @@ it('carries out nothing that was held back until the service had ended', async (
   await new Promise((resolve) => setTimeout(resolve));
   expect(error).not.toHaveBeenCalled();
 });
+
+it('carries out nothing that waited for its turn to be read until the service had ended', async () => {
+  const ending = await startTestService();
+  const peer = await ending.login('知夏');
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  // Each takes so long to read that the others have to wait.
+  const long = Array.from({ length: 300_000 }, () => []);
+  const body = { channel_id: 'u_1002', channel_type: 1, unread: 1, long };
+  const asked = Array.from({ length: 20 }, () => peer.ask('PUT', 'coversation/clearUnread', body));
+  const answers = Promise.allSettled(asked);
+  await Promise.race(asked);
+  await ending.stop();
+  expect((await answers).some(({ status }) => status === 'rejected')).toBe(true);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(error).not.toHaveBeenCalled();
+});

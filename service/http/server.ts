@@ -120,6 +120,14 @@ export function createServer(service: Service, families: Routes[], control?: Con
         request.uid = session.uid;
       };
       api.addHook('onRequest', identify);
+      let ended = false;
+      api.addHook('preClose', async () => {
+        ended = true;
+      });
+      // What waited for its turn may have outlived the service: nobody would keep what it does, or hear of it.
+      api.addHook('preHandler', async (_request, reply) => {
+        if (ended) reply.hijack();
+      });
       // Whoever holds back the end of a request for long may be out by then.
       api.addHook('preHandler', identify);
       limitDay(api, service);
