@@ -373,7 +373,8 @@ test('whoever is writing goes on under thanks, and after a reminder', async ({ c
   await box(page).fill('你好');
   // It ends by itself after ten seconds, which may be over before a busy machine has typed.
   await page.clock.install();
-  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  // The second may be over before it is named.
+  await expect(async () => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)).toPass();
   await thank(corvale);
   const effect = page.getByRole('dialog', { name: '感谢效果' });
   await expect(effect).toBeVisible();
