@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import { ContentType, type Payload } from '../../src/im/wire.ts';
+import { ChannelTypeGroup, ChannelTypePerson, ContentType, type Payload } from '../../src/im/wire.ts';
 import type { Errands } from '../http/Errands.ts';
 import { type Command, SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
@@ -54,7 +54,7 @@ export class Control {
   private readonly rules: Waiting[] = [];
 
   constructor(
-    private readonly service: Service,
+    readonly service: Service,
     /** What others would do, as the small pages offer it. */
     readonly errands: Errands,
   ) {}
@@ -111,14 +111,14 @@ export class Control {
     param: object = {},
     about: { from?: string; channelID?: string; channelType?: number; live?: boolean } = {},
   ): void {
-    const { from = SYSTEM_UID, channelID, channelType = 1, live } = about;
+    const { from = SYSTEM_UID, channelID, channelType = ChannelTypePerson, live } = about;
     const channel = channelID === undefined ? undefined : channelKey(from, channelID, channelType);
     this.service.events[live ? 'live' : 'command'](to, { channel, from, cmd, param } as Command);
   }
 
-  typing(from: string, channelID: string, channelType = 1): void {
+  typing(from: string, channelID: string, channelType = ChannelTypePerson): void {
     const param = { from_uid: from, from_name: this.service.store.users.get(from)?.name };
-    const to = channelType === 2 ? { group: channelID } : { uids: [channelID] };
+    const to = channelType === ChannelTypeGroup ? { group: channelID } : { uids: [channelID] };
     this.sendCommand(to, 'typing', param, { from, channelID, channelType, live: true });
   }
 

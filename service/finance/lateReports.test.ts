@@ -10,7 +10,6 @@ import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtim
 import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
 import { hallRows } from '../hall/rows.ts';
 import { EVENING } from '../hall/sampleHalls.ts';
-import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import type { Table } from '../store/Table.ts';
 import type { Peer } from '../testing/Peer.ts';
@@ -174,7 +173,7 @@ it.each<[string, weeks: number, (store: Store) => () => void]>([
 ])(
   'what fails at midnight is tried again every hour, and paid once: %s',
   async (_, weeks, breakIt) => {
-    const { store } = Reflect.get(service.control, 'service') as Service;
+    const { store } = service.control.service;
     const issued = async () => [(await revisions('daily')).length, (await revisions('weekly_monday')).length];
     const mend = breakIt(store);
     waitUntil(at('01:30'));

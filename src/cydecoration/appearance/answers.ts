@@ -1,5 +1,6 @@
 import type { MessageAppearanceProof } from '../../base/Service/DecorationAppearance';
 import { compareDigitStrings } from '../../base/Utils/decimals';
+import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
 import { MOST_RESOLVED, MOST_REVISIONS } from '../api/DecorationApiClient';
 import type {
   DecorationAppearanceRef,
@@ -22,7 +23,7 @@ export function isProof(proof: MessageAppearanceProof): boolean {
   return (
     channelID.length >= 1 &&
     channelID.length <= 100 &&
-    (channelType === 1 || channelType === 2) &&
+    [ChannelTypePerson, ChannelTypeGroup].includes(channelType) &&
     deviceUUID.length >= 1 &&
     deviceUUID.length <= 40 &&
     /^[1-9]\d{0,18}$/.test(messageID) &&
