@@ -143,7 +143,10 @@ function keepBegun({ store, clock }: Service, schedule: Schedule): void {
   }
 }
 
-/** The day that begins at midnight stays, too, once somebody has signed up for its first hour. */
+/**
+ * The day that begins at midnight stays, too, or as much of it as `length` says, once somebody has signed up for its
+ * first hour. Tells whether it does.
+ */
 function keepNight({ store, clock }: Service, schedule: Schedule, length?: number): boolean {
   const now = clock.now();
   const { occurrences } = hallRows(store);
