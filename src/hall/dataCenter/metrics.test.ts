@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import type { DataCenterRecord, DataCenterStatisticCard, MetricDefinition } from '../core/records/dataCenter';
+import type {
+  DataCenterRecord,
+  DataCenterStatisticCard,
+  DataCenterTable,
+  MetricDefinition,
+} from '../core/records/dataCenter';
 import {
   isValidCorrectionReason,
   isValidReason,
@@ -16,11 +21,25 @@ import {
   metricColumns,
   metricLabel,
   metricLabelForColumn,
+  overviewCards,
   summaryCellText,
 } from './metrics';
 import { exportRangeFault, pageNumbers } from './view/exportRules';
 
 const metric = (changes: Partial<MetricDefinition>): MetricDefinition => ({ key: 'k', name: '', ...changes });
+
+test('the overview has the cards that the sums will have while they load, and all that is counted without them', () => {
+  const definitions = ['normal_mic', 'task_completed'].map((key) =>
+    metric({ key, name: key, source: 'mic' }),
+  );
+  const old = { key: 'normal_mic', name: '', snapshot_status: 'missing' };
+  const table = { overview: { statistic_cards: [old, { key: 'task_completed', name: '任务' }] } };
+  const names = (...given: Parameters<typeof overviewCards>) =>
+    overviewCards(...given).map(({ name }) => name);
+  expect(names(table as DataCenterTable, definitions, false)).toEqual(['普通麦序']);
+  expect(names(undefined, definitions, true)).toEqual(['normal_mic']);
+  expect(names(undefined, definitions, false)).toEqual(['normal_mic', 'task_completed']);
+});
 
 test.each([
   [{ name: '麦序时长', business_unit: 'cny', status: 'inactive' }, '麦序时长（元；已停用）'],

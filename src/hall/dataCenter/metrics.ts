@@ -4,6 +4,7 @@ import {
   type DataCenterMetricValue,
   type DataCenterRecord,
   type DataCenterStatisticCard,
+  type DataCenterTable,
   FactSource,
   type MetricDefinition,
 } from '../core/records/dataCenter';
@@ -52,7 +53,7 @@ export const DATA_CENTER_PERIOD_PRESETS: [PeriodPreset, string][] = [
 ];
 
 /** What the overview shows as long as the service hasn't named any. */
-export const BUILT_IN_METRICS = [
+const BUILT_IN_METRICS = [
   { key: 'normal_mic', name: '普通麦序' },
   { key: 'host_mic', name: '主持麦序' },
   { key: 'black_mic', name: '黑麦' },
@@ -146,7 +147,7 @@ export function summaryCellText(value: DataCenterMetricValue | undefined, defini
 type Card = DataCenterStatisticCard;
 
 /** Old records have kept no name for these two. */
-export function builtInMetricName({ key, name, snapshot_status }: Card): string {
+function builtInMetricName({ key, name, snapshot_status }: Card): string {
   if (snapshot_status !== 'missing' || name.trim() || !['normal_mic', 'host_mic'].includes(key)) return '';
   return BUILT_IN_METRICS.find((metric) => metric.key === key)!.name;
 }
@@ -161,6 +162,45 @@ export function metricLabelForColumn(card: Card, definitions: MetricDefinition[]
     snapshot_status: found ? card.snapshot_status : 'missing',
   });
 }
+
+export interface OverviewCard {
+  key: string;
+  name: string;
+  hint?: string;
+  /** Nothing before there is a sum. */
+  card?: Card;
+}
+
+/** What the service sums up; before that, what the hall counts, without numbers. */
+export function overviewCards(
+  table: DataCenterTable | undefined,
+  definitions: MetricDefinition[],
+  isLoading: boolean,
+): OverviewCard[] {
+  const { statistic_cards: sums, cards } = table?.overview ?? {};
+  if (sums) {
+    return sums.filter(isSummed).map((card) => {
+      const builtIn = builtInMetricName(card);
+      return {
+        key: card.column_id ?? card.key,
+        name: builtIn || metricLabelForColumn(card, table!.metric_definitions),
+        hint: builtIn
+          ? '历史记录未保存指标名称或单位快照；此处按内置指标标识显示固定中文名，不表示统计值缺失。'
+          : undefined,
+        card,
+      };
+    });
+  }
+  if (cards?.length)
+    return cards.map((card) => ({ key: card.key, name: card.name.trim() || card.key, card }));
+  const counted = definitions.filter(({ source = '' }) => ['mic', 'report', 'custom'].includes(source));
+  if (!counted.length) return BUILT_IN_METRICS;
+  // What comes in a moment stands there already, and nothing else.
+  return isLoading ? counted.filter(isSummed) : counted;
+}
+
+/** Tasks have no card among the sums. */
+const isSummed = ({ key }: { key: string }) => key !== 'task_completed';
 
 const arrows: Record<string, 'arrowup' | 'arrowdown' | undefined> = { up: 'arrowup', down: 'arrowdown' };
 

@@ -5,14 +5,7 @@ import { IconButton } from '../../../base/Components/Look/IconButton';
 import type { PeriodPreset } from '../../../base/Utils/calendar';
 import { formatDecimalText } from '../../../base/Utils/decimals';
 import type { DataCenterStatisticCard } from '../../core/records/dataCenter';
-import {
-  BUILT_IN_METRICS,
-  builtInMetricName,
-  changeArrow,
-  changeText,
-  DATA_CENTER_PERIOD_PRESETS,
-  metricLabelForColumn,
-} from '../metrics';
+import { changeArrow, changeText, DATA_CENTER_PERIOD_PRESETS, overviewCards } from '../metrics';
 import { type DataCenterVM, presetRange } from './DataCenterVM';
 import './overview.css';
 
@@ -22,7 +15,7 @@ const presets = DATA_CENTER_PERIOD_PRESETS.filter(([preset]) => preset !== 'yest
 
 export function Overview({ vm }: { vm: DataCenterVM }) {
   const strip = useRef<HTMLDivElement>(null);
-  const cards = cardsOf(vm);
+  const cards = overviewCards(vm.overview, vm.definitions, vm.overviewRead.loading);
   const way = useScrollable(strip, [vm.group.group_no, vm.definitions, vm.overview]);
   const scroll = (direction: number) => {
     const width = strip.current!.firstElementChild?.getBoundingClientRect().width ?? 301;
@@ -80,40 +73,6 @@ export function Overview({ vm }: { vm: DataCenterVM }) {
 }
 
 const Figure = ({ text }: { text: string }) => <strong title={text}>{text}</strong>;
-
-interface ShownCard {
-  key: string;
-  name: string;
-  hint?: string;
-  card?: DataCenterStatisticCard;
-}
-
-/** What the service sums up; before that, what the hall counts, without numbers. */
-function cardsOf({ overview, overviewRead, definitions }: DataCenterVM): ShownCard[] {
-  const { statistic_cards: sums, cards } = overview?.overview ?? {};
-  if (sums) {
-    return sums.filter(isSummed).map((card) => {
-      const builtIn = builtInMetricName(card);
-      return {
-        key: card.column_id ?? card.key,
-        name: builtIn || metricLabelForColumn(card, overview!.metric_definitions),
-        hint: builtIn
-          ? '历史记录未保存指标名称或单位快照；此处按内置指标标识显示固定中文名，不表示统计值缺失。'
-          : undefined,
-        card,
-      };
-    });
-  }
-  if (cards?.length)
-    return cards.map((card) => ({ key: card.key, name: card.name.trim() || card.key, card }));
-  const counted = definitions.filter(({ source = '' }) => ['mic', 'report', 'custom'].includes(source));
-  if (!counted.length) return BUILT_IN_METRICS;
-  // What comes in a moment stands there already, and nothing else.
-  return overviewRead.loading ? counted.filter(isSummed) : counted;
-}
-
-/** Tasks have no card among the sums. */
-const isSummed = ({ key }: { key: string }) => key !== 'task_completed';
 
 const fallbackOf = ({ overviewRead }: DataCenterVM) =>
   overviewRead.loading ? '数据加载中' : overviewRead.error ? '概览加载失败' : '较昨日 --';
