@@ -61,7 +61,7 @@ export class KeptMessages {
     this.kept.drop(clientMsgNo);
   }
 
-  /** The user has deleted it, and other windows may show it, too. A missing record alone says nothing: it may be sent. */
+  /** The user has deleted it, and other windows may show it, too. A missing record alone may mean that it was sent. */
   tellDeleted(clientMsgNo: string): void {
     StorageService.shared.keep(this.deletedKey, clientMsgNo);
     StorageService.shared.removeItem(this.deletedKey);

@@ -108,7 +108,7 @@ export class ListScroll {
     return rowsInSight(rows.length, (index) => rows[index]!.getBoundingClientRect(), view);
   }
 
-  /** Looks after the next layout, too, and so when other rows have come that are as high as those before. */
+  /** Begun anew, it tells of the next layout even if no size changes: other rows may have come that are as high. */
   watchSizes(): void {
     this.sizes.disconnect();
     this.sizes.observe(this.list);

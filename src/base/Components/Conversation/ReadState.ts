@@ -60,7 +60,7 @@ export class ReadState {
     clearTimeout(this.reportTimer);
     if (this.needSetUnread || this.orgUnreadCount > 0 || this.orgUnreadCount !== this.unreadCount)
       this.reportUnread();
-    // Then nobody tries again.
+    // What is being told may end with the page.
     if (isPageGoing) toldReminders.clear();
     this.reportReminders();
   }

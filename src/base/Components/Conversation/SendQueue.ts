@@ -62,7 +62,7 @@ export class SendQueue {
     });
   }
 
-  /** Also what only another window knows of. */
+  /** They are unsent no longer. Only another window may know of some. */
   remove(clientMsgNos: Iterable<string>): void {
     for (const clientMsgNo of clientMsgNos) {
       this.unsent.delete(clientMsgNo);

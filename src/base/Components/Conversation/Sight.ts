@@ -7,8 +7,8 @@ const LOOK_EVERY_MS = 100;
 /** Each change of how rows are laid out costs a layout, so those of this time are made together. */
 const SKIP_EVERY_MS = 500;
 /**
- * In heights of the list. The browser itself still draws what is nearer, and would lay out all rows anew with each that
- * goes further away.
+ * In heights of the list. A row that is nearer the browser would still draw, and only skip once it is further away: then
+ * it lays out all others again.
  */
 const SKIP_BEYOND = 2;
 /** In px. Below, where people read on, it is as much as the list shows. */
@@ -27,8 +27,9 @@ export class Sight {
   private edges: (Element | undefined)[] = [];
   private near = new Set<Element>();
   private readonly listeners = new Map<Element, ViewportListener>();
+  /** Rows that have come since the last look. */
   private readonly fresh = new Set<HTMLElement>();
-  /** And not skipped yet. */
+  /** Rows that were there at a look, and aren't skipped yet. */
   private readonly laidOut = new Set<HTMLElement>();
   private skipTimer?: ReturnType<typeof setTimeout>;
   private observer?: IntersectionObserver;
@@ -103,8 +104,8 @@ export class Sight {
   };
 
   /**
-   * New rows only within a frame: at its end the browser notes their height, before any can be skipped. Without them a
-   * frame would show nothing new, and a message that comes right after it would wait for the next one.
+   * Waits for a frame only if there are new rows: at its end the browser notes their height, which a row needs before it
+   * can be skipped. A frame that shows nothing new would hold up a message that comes right after it.
    */
   private readonly lookLate = () => {
     if (this.fresh.size > 0) requestAnimationFrame(this.look);
