@@ -1,15 +1,16 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { BenefitSettlement } from '../../src/hall/core/records/finance.ts';
 import type { HallGearSchedule } from '../../src/hall/core/records/reports.ts';
 import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
-import type { SeedName } from '../seed/people.ts';
+import type { Service } from '../Service.ts';
+import { type SeedName, uidOf } from '../seed/people.ts';
 import { Store } from '../store/Store.ts';
 import { startTestService } from '../testing/startTestService.ts';
 import { factsOf } from './facts.ts';
-import { hallRows } from './rows.ts';
+import { hallRows, type Schedule } from './rows.ts';
 import { EVENING, PRACTICE } from './sampleHalls.ts';
 
 const HOUR = 3_600_000;
@@ -119,6 +120,40 @@ it('until midnight a change that nobody has signed up for can be changed again',
   expect(await move('23:10', 0, 4)).toBe(new Date(at('00:00') + 24 * HOUR).toISOString());
   expect(await move('23:20', 20, 0)).toBe(new Date(at('20:00') + 24 * HOUR).toISOString());
   await service.stop();
+});
+
+it('hours that were missed after a failure are served by their fixed members, whatever is changed meanwhile', async () => {
+  const start = Date.parse('2026-11-02T18:30:00+08:00');
+  const running = await startTestService({ dataDir, samples: ['hall'], startAt: start });
+  const { store } = Reflect.get(running.control, 'service') as Service;
+  const { schedules, hours } = hallRows(store);
+  const [{ schedule_id }] = [...schedules.values()].filter(
+    ({ group_no, start_minute }) => group_no === EVENING && start_minute === 18 * 60,
+  ) as [Schedule];
+  schedules.patch(schedule_id, { fixed_member_uids: [uidOf('知夏')] });
+  const manager = await running.login('江晚');
+  const path = `hall/groups/${EVENING}/settings`;
+  const change = async (report_return_minutes: number) => {
+    const { version } = (await manager.ask('GET', path)).body.queue;
+    const changes = { other: { report_return_minutes } };
+    const body = { schema_version: 1, request_id: `r${version}`, base_version: version, changes };
+    return (await manager.ask('PUT', `${path}/queue`, body)).status;
+  };
+
+  const broken = vi.spyOn(hours, 'put').mockImplementation(() => {
+    throw new Error('broken');
+  });
+  running.control.advanceClock(4 * HOUR);
+  expect(await change(20)).toBe(200);
+  broken.mockRestore();
+  expect(await change(25)).toBe(200);
+  running.control.advanceClock(HOUR);
+  await running.stop();
+  const served = hoursOnDisk();
+  for (const hour of [20, 21, 22]) {
+    const at = new Date(start + (hour - 18.5) * HOUR).toISOString();
+    expect(served.get(at), `${hour}:00`).toContain(`normal_mic ${uidOf('知夏')}`);
+  }
 });
 
 it('whoever has left the group is counted as its host no longer', async () => {

@@ -7,7 +7,16 @@ import type { Service } from '../Service.ts';
 import { groupKey } from '../store/channels.ts';
 import { endAway } from './away.ts';
 import { settleHour } from './facts.ts';
-import { cycleOf, openAways, placesOf, roundAt, roundsIn, roundTimes, standbyOf } from './lookups.ts';
+import {
+  cycleOf,
+  firstUnsettledHour,
+  openAways,
+  placesOf,
+  roundAt,
+  roundsIn,
+  roundTimes,
+  standbyOf,
+} from './lookups.ts';
 import { fillPlaces, PlaceList, SPEED_MS } from './PlaceList.ts';
 import { DAY, HOUR, iso, MINUTE, type Round } from './rounds.ts';
 import { hallRows, type Place } from './rows.ts';
@@ -128,7 +137,11 @@ export function startHall({ store, clock }: Service, groupNo: string): void {
 
 /** Mode, rules or schedules have changed, and with them what is due next. */
 export function replan(service: Service, groupNo: string): void {
-  liveUpTo(service, groupNo, service.clock.now());
+  const { store, clock, schedule } = service;
+  const now = clock.now();
+  // Hours that were missed after a failure are lived through one by one, or nobody would be in the later ones.
+  if (firstUnsettledHour(store, groupNo, now) < now) schedule.plan(now, WORK, groupNo);
+  else liveUpTo(service, groupNo, now);
   fillPlaces(service, groupNo);
 }
 
