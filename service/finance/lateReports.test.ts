@@ -130,12 +130,14 @@ it('taken back right after it was paid, a late report isn’t paid; later correc
   expect(await paidReports()).toEqual(['600']);
 }, 60_000);
 
-it('a member takes a report back only until it is paid, or would be paid for it once more', async () => {
+it('a report is taken back only until it is paid, or somebody would be paid for it once more', async () => {
   const report = await begin(member);
   const early = await report('600');
   waitUntil(at('00:05'));
   const late = await report('1314');
   await expect(revoke(early, member)).rejects.toThrow('403');
+  const host = await service.login('顾北');
+  await expect(revoke(early, host)).rejects.toThrow('403');
   await revoke(late, member);
   waitUntil(at('01:01'));
   expect(await paidReports()).toEqual(['600']);

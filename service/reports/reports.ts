@@ -204,7 +204,9 @@ const isPaid = (store: Store, report: Report) =>
 /** Why somebody can't take a report back; "" when they can. */
 function revocationRefusal(store: Store, report: Report, uid: string, all: boolean): string {
   if (isRevoked(store, report) || !(all || report.creator_uid === uid)) return '这条报备不能撤销';
-  return !all && isPaid(store, report) ? '这条报备已计入结算，请联系管理员更正' : '';
+  // Only managers can calculate anew what was paid for it; whoever hosts this hour may be anybody.
+  const manages = !!store.member(report.group_no, uid)?.role;
+  return !manages && isPaid(store, report) ? '这条报备已计入结算，请联系管理员更正' : '';
 }
 
 export function reportView(store: Store, report: Report, uid: string, all: boolean): ReportSubmission {
