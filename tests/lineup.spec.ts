@@ -102,6 +102,17 @@ test('the messages have the whole width until the hall can be read', async ({ co
   await expect(lineup(page)).toBeVisible();
 });
 
+test('messages of all kinds stay within their bubbles beside it', async ({ corvale }) => {
+  const page = await openHall(corvale, '知夏', undefined, {
+    context: { viewport: { width: 1280, height: 800 } },
+  });
+  await expect(page.getByRole('button', { name: '播放语音' }).first()).toBeAttached();
+  const tooWide = page
+    .locator('.zr-message-base-content, .zr-message-voice')
+    .evaluateAll((all) => all.filter((one) => one.scrollWidth > one.clientWidth).map((one) => one.outerHTML));
+  expect(await tooWide).toEqual([]);
+});
+
 test('a place is taken and given up without a pointer', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const button = (name: string) => lineup(page).getByRole('button', { name, exact: true });

@@ -10,6 +10,6 @@ export function onlineTip(
 ): string | undefined {
   if (online) return '';
   const seconds = now / 1000 - lastOffline;
-  if (!(seconds > 0 && seconds < HOUR)) return undefined;
+  if (!(seconds >= 0 && seconds < HOUR)) return undefined;
   return seconds < 60 ? '刚刚' : `${Math.round(seconds / 60)}分钟`;
 }

@@ -67,6 +67,7 @@ test.each<[string, ConversationWrap, string]>([
 const now = 1_700_000_000_000;
 test.each([
   [true, 0, ''],
+  [false, 0, '刚刚'],
   [false, 30, '刚刚'],
   [false, 125, '2分钟'],
   [false, 3599, '60分钟'],
