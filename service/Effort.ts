@@ -2,7 +2,8 @@ import type { Clock } from './Clock.ts';
 import { DailyLimit } from './DailyLimit.ts';
 import { Refusal } from './http/Refusal.ts';
 
-const SHORT = 2_000;
+/** Read in no time. */
+export const SHORT = 2_000;
 const MOST_MS = 10_000;
 
 /**

@@ -1,5 +1,5 @@
 import { Readable } from 'node:stream';
-import { inTurn } from './takeTurns.ts';
+import { takeTurns } from './takeTurns.ts';
 
 /** In characters: a millisecond or two. */
 const PORTION = 250_000;
@@ -8,16 +8,18 @@ const PORTION = 250_000;
  * The text that `JSON.stringify` gives for a list or a record of lists. One entry may have 1 MB: where there are
  * many, the text is written as it's read, and everybody else has their turns between its portions.
  */
-export async function jsonInTurns(value: object): Promise<string | Readable> {
+export async function jsonInTurns(uid: string, value: object): Promise<string | Readable> {
   const portions = portionsOf(value);
-  const first = await inTurn(() => portions.next());
-  return first.done ? first.value : Readable.from(all(first, portions));
+  await takeTurns(uid);
+  const first = portions.next();
+  return first.done ? first.value : Readable.from(all(uid, first, portions));
 }
 
-async function* all(first: IteratorResult<string, string>, rest: Iterator<string, string>) {
-  for (let portion = first; ; portion = await inTurn(() => rest.next())) {
+async function* all(uid: string, first: IteratorResult<string, string>, rest: Iterator<string, string>) {
+  for (let portion = first; ; portion = rest.next()) {
     yield portion.value;
     if (portion.done) return;
+    await takeTurns(uid);
   }
 }
 

@@ -57,7 +57,7 @@ it('a long reply written in turns reads as any other', async () => {
   const large = Array.from({ length: 5 }, () => ({ ...one, text: '长'.repeat(100_000) }));
   const replies = [[], [one, undefined, 2], {}, { ...one, messages: large, at: 5, list: [] }, large];
   for (const reply of replies) {
-    const written = await jsonInTurns(reply);
+    const written = await jsonInTurns(a.uid, reply);
     expect(typeof written === 'string' ? written : await text(written)).toBe(JSON.stringify(reply));
   }
 });

@@ -47,7 +47,7 @@ export function limitWaiting(app: FastifyInstance): void {
   app.addHook('preHandler', async ({ uid }) => refuseTooMuch(uid));
   app.addHook('preSerialization', async ({ uid, routeOptions }, reply, payload) => {
     if (!routeOptions.config.long || reply.statusCode !== 200) return payload;
-    const text = await jsonInTurns(payload as object);
+    const text = await jsonInTurns(uid, payload as object);
     refuseTooMuch(uid);
     // What it gives goes on as it is, a stream as well.
     reply.serializer(() => text as string);

@@ -3,6 +3,7 @@ import multipart from '@fastify/multipart';
 import fastifyStatic from '@fastify/static';
 import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import type { Control } from '../control/Control.ts';
+import { SHORT } from '../Effort.ts';
 import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 import { leavingSessionOf, sessionOf } from '../store/sessions.ts';
@@ -10,7 +11,7 @@ import { compressReplies } from './compress.ts';
 import { limitDay } from './limitDay.ts';
 import { limitWaiting } from './limitWaiting.ts';
 import { Refusal } from './Refusal.ts';
-import { inTurn } from './takeTurns.ts';
+import { nextTurn } from './takeTurns.ts';
 import { serveWebPages } from './webPages.ts';
 
 declare module 'fastify' {
@@ -60,7 +61,8 @@ export function createServer(service: Service, families: Routes[], control?: Con
     { parseAs: 'string' },
     async ({ uid }: FastifyRequest, body: string) => {
       service.sent.count(uid, Buffer.byteLength(body));
-      return inTurn(() => service.effort.read(uid, body, parse));
+      if (uid && body.length > SHORT) await nextTurn(uid);
+      return service.effort.read(uid, body, parse);
     },
   );
 
@@ -90,6 +92,8 @@ export function createServer(service: Service, families: Routes[], control?: Con
       return JSON.stringify({ msg: '服务暂时无法保存，请稍后再试' });
     }
   });
+  // However much one person asks for at once, what others ask for comes between.
+  app.addHook('preHandler', async ({ uid }) => (uid ? nextTurn(uid) : undefined));
   limitWaiting(app);
   compressReplies(app);
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { takeTurns } from './takeTurns.ts';
+import { nextTurn, takeTurns } from './takeTurns.ts';
 
 it('long work lets others in, however much of it there is at once', async () => {
   let turns = 0;
@@ -7,9 +7,21 @@ it('long work lets others in, however much of it there is at once', async () => 
     turns += 1;
   }, 1);
   const work = async () => {
-    for (const end = performance.now() + 300; performance.now() < end; ) await takeTurns();
+    for (const end = performance.now() + 300; performance.now() < end; ) await takeTurns('a');
   };
   await Promise.all([work(), work(), work()]);
   clearInterval(others);
   expect(turns).toBeGreaterThan(2);
+});
+
+it('whoever has much to do has one turn, then others have theirs', async () => {
+  const order: string[] = [];
+  const work = async (uid: string, pieces: number) => {
+    for (let done = 0; done < pieces; done += 1) {
+      await nextTurn(uid);
+      order.push(uid);
+    }
+  };
+  await Promise.all([work('a', 3), work('a', 3), work('a', 3), work('b', 2), work('c', 1)]);
+  expect(order.join('')).toBe('abcabaaaaaaa');
 });

@@ -40,7 +40,7 @@ export const search: Routes = (api, { store }) => {
     let found: Found[] = [];
     for (const one of chats) {
       for (const message of store.messagesOf(one).slice(hiddenUpTo(store, uid, one))) {
-        const others = takeTurns();
+        const others = takeTurns(uid);
         if (others) await others;
         const hit = find(uid, message, wanted, hits);
         if (hit) found.push(hit);
