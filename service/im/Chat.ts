@@ -109,7 +109,8 @@ export class Chat implements FrameHandler {
       this.sockets.refuse(connection, isGood ? Reason.systemError : Reason.authFail);
       return;
     }
-    const missed = typeof resume === 'number' ? this.events.since(uid, resume) : this.missedNews(uid);
+    const isResumed = typeof resume === 'number';
+    const missed = isResumed ? this.events.since(uid, resume) : this.missedNews(uid);
     this.sockets.reply(connection, {
       t: 'connack',
       reason: Reason.success,
@@ -117,7 +118,8 @@ export class Chat implements FrameHandler {
       gap: missed ? 0 : 1,
       time: this.clock.now(),
     });
-    for (const event of missed ?? []) this.sockets.reply(connection, event);
+    const news = missed ?? this.events.commandsSince(uid, resume!, NEWS);
+    for (const event of news) this.sockets.reply(connection, event);
     this.sockets.admit(connection, uid, session.key);
   }
 

@@ -16,10 +16,12 @@ import type { Audience, EventRow, StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
 import { newMessageNumber } from './numbers.ts';
 import { payloadToRead } from './payloads.ts';
-import type { Connection, Sockets } from './Sockets.ts';
+import { type Connection, type Sockets, textOf } from './Sockets.ts';
 
 const KEPT_EVENTS = 20_000;
 const TRIM_STEP = 2_000;
+/** More than that, for each of somebody's windows, would cut the connection that they have just opened. */
+const MOST_MISSED_BYTES = 5_000_000;
 /** Where commands without a chat of their own seem to come from. */
 export const SYSTEM_UID = 'u_10000';
 
@@ -97,17 +99,23 @@ export class Events {
     this.deliver({ n: 0, to, channel, command: body });
   }
 
-  /** What `uid` missed after event `last`; nothing when that is too long ago to tell. */
+  /** What `uid` missed after event `last`; nothing when that is too long ago to tell, or too much. */
   since(uid: string, last: number): EventFrame[] | undefined {
     if (last > this.store.counter) return undefined;
     const [oldest] = this.rows;
     if (oldest && isDropMark(oldest) && last < oldest.n) return undefined;
     let start = this.rows.length;
     while (start > 0 && this.rows[start - 1]!.n > last) start -= 1;
-    return this.rows
-      .slice(start)
-      .filter((row) => this.concerns(uid, row))
-      .map((row) => this.frame(uid, row));
+    const missed: EventFrame[] = [];
+    let bytes = 0;
+    for (const row of this.rows.slice(start)) {
+      if (!this.concerns(uid, row)) continue;
+      const frame = this.frame(uid, row);
+      bytes += textOf(frame).length;
+      if (bytes > MOST_MISSED_BYTES) return undefined;
+      missed.push(frame);
+    }
+    return missed;
   }
 
   /**
@@ -134,8 +142,16 @@ export class Events {
   }
 
   private deliver(row: EventRow, sender?: Connection): void {
+    const { channel, seq, command } = row;
+    const by = command ? undefined : this.store.messagesOf(channel)[seq! - 1]!.by;
+    const frames = new Map<string, EventFrame>();
     for (const uid of this.sockets.onlineUsers()) {
-      if (this.concerns(uid, row)) this.sockets.send(uid, this.frame(uid, row), sender);
+      if (!this.concerns(uid, row)) continue;
+      // Nothing else differs between its readers.
+      const key = `${channel && channelID(uid, channel)}|${uid === by}`;
+      const frame = frames.get(key) ?? this.frame(uid, row);
+      frames.set(key, frame);
+      this.sockets.send(uid, frame, sender);
     }
   }
 

@@ -50,6 +50,15 @@ export interface FrameHandler {
   presence(uid: string, online: boolean): void;
 }
 
+const texts = new WeakMap<ServerFrame, Buffer>();
+
+/** What travels for a frame. A group of hundreds shares one, or a bundle of 1 MB would hold everybody up. */
+export function textOf(frame: ServerFrame): Buffer {
+  const text = texts.get(frame) ?? Buffer.from(JSON.stringify(frame));
+  texts.set(frame, text);
+  return text;
+}
+
 /** The open connections, and what goes out over them once it is safe on disk. */
 export class Sockets {
   /** Milliseconds by which tests hold back acknowledgements. */
@@ -60,7 +69,7 @@ export class Sockets {
   private readonly paths = new Map<string, (socket: WebSocket, request: IncomingMessage) => void>([
     [SOCKET_PATH, (socket, request) => this.open(socket, request)],
   ]);
-  private outbox: [Connection, string][] = [];
+  private outbox: [Connection, Buffer][] = [];
   private readonly sweep: NodeJS.Timeout;
   private handler!: FrameHandler;
 
@@ -106,17 +115,16 @@ export class Sockets {
   }
 
   send(uid: string, frame: ServerFrame, except?: Connection): void {
-    const text = JSON.stringify(frame);
     for (const connection of this.users.get(uid) ?? []) {
-      if (connection !== except) this.post(connection, text);
+      if (connection !== except) this.post(connection, textOf(frame));
     }
   }
 
   reply(connection: Connection, frame: ServerFrame): void {
+    const text = textOf(frame);
     if (frame.t === 'sendack' && this.ackDelay) {
-      const text = JSON.stringify(frame);
       setTimeout(() => this.post(connection, text), this.ackDelay).unref();
-    } else this.post(connection, JSON.stringify(frame));
+    } else this.post(connection, text);
   }
 
   /** Counts the connection among those of its user from now on. */
@@ -237,7 +245,7 @@ export class Sockets {
    * Frames wait for the end of the current step, so that all changes of one step reach the disk together and
    * before anybody hears of them.
    */
-  private post(connection: Connection, text: string): void {
+  private post(connection: Connection, text: Buffer): void {
     if (!this.outbox.length) queueMicrotask(() => this.drain());
     this.outbox.push([connection, text]);
   }
@@ -258,7 +266,7 @@ export class Sockets {
       const { socket } = connection;
       if (socket.readyState !== socket.OPEN) continue;
       if (this.isDeaf(connection)) socket.terminate();
-      else socket.send(text);
+      else socket.send(text, { binary: false });
     }
   }
 

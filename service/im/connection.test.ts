@@ -70,6 +70,19 @@ describe('messages', () => {
     b.cut();
     expect(await b.connect(b.lastEvent + 1_000_000)).toMatchObject({ gap: 1 });
   });
+
+  it('that are too much to be sent at once are read anew, but for news that are told only once', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('小满')];
+    b.cut();
+    const moment = { text: '收工', privacy_type: 'public', remind_uids: [b.uid] };
+    expect((await a.ask('POST', 'moments', moment)).status).toBe(200);
+    for (let count = 0; count < 6; count += 1) {
+      await a.send(b.uid, 1, { type: 11, msgs: 'x'.repeat(1_000_000) });
+    }
+    expect(await b.connect(b.lastEvent)).toMatchObject({ gap: 1 });
+    await b.command('momentMsg');
+    expect(b.messages).toHaveLength(0);
+  });
 });
 
 describe('refused', () => {
