@@ -21,8 +21,8 @@ import { cycleView } from './views.ts';
 export const SPEED_MS = 10_000;
 
 /**
- * The places of one round: who takes them, moves up and leaves, with the tasks and cards that hang on them. Rules and
- * rights are asked elsewhere.
+ * The places of one round: who can have one, moves up and leaves, with the tasks and cards that hang on them. What
+ * somebody has to offer or may do is asked elsewhere.
  */
 export class PlaceList {
   readonly cycle: HallQueueCycle;
@@ -86,11 +86,11 @@ export class PlaceList {
     this.rows.places.patch(id, { state, left_at: at, version: this.version() });
     dropTask(service, place.task_id);
     if (returnsCard) this.returnCard(place);
-    this.endLeave(id, 'cancelled');
+    this.endAwayFrom(id, 'cancelled');
   }
 
   /** Nobody is away from a place that isn't theirs any more. */
-  protected endLeave(id: string, resolution: string): void {
+  protected endAwayFrom(id: string, resolution: string): void {
     const { service, groupNo } = this;
     const away = openAways(service.store, groupNo).find(({ membership_id }) => membership_id === id);
     if (away) endAway(service, away, resolution);

@@ -217,7 +217,7 @@ export class Lineup extends PlaceList {
       left_at: this.at,
       version: this.version(),
     });
-    this.endLeave(before.membership_id, 'replaced');
+    this.endAwayFrom(before.membership_id, 'replaced');
     if (before.task_id) {
       this.rows.tasks.patch(before.task_id, { uid: targetUID, version: this.version() });
       for (const one of [before.uid, targetUID]) tasksChanged(service, groupNo, one);
