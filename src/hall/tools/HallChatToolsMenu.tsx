@@ -8,23 +8,16 @@ import {
   type HallLeaveCapability,
   type HallQuickAction,
 } from '../../base/Hall/HallEvents';
-import { useBusy } from '../../base/Utils/useBusy';
 import { HallApiClient } from '../core/api/HallApiClient';
-import { HallApiError, hallErrorText, hallWriteErrorText } from '../core/api/HallApiError';
-import { HallErrorCode } from '../core/records/common';
+import { hallErrorText } from '../core/api/HallApiError';
 import type { HallRuntimePermissions } from '../core/records/runtime';
-import {
-  awayRefusalText,
-  type HallActiveAway,
-  overdueCheckDelay,
-  resolveActiveAway,
-} from '../core/runtime/away';
+import { awayRefusalText } from '../core/runtime/away';
 import { HALL_BATCH_COMPLETED_EVENT, HALL_OPEN_TOOLS_EVENT, type HallBatchCompleted } from '../core/signals';
 import { useHallCycleRuntimeContext, useHallRuntimeOverview } from '../core/stores/useHallRuntime';
-import { untilAnswered } from '../core/untilAnswered';
 import { useChoiceMenu } from '../core/views/useChoiceMenu';
 import { HallAwayBanner } from './HallAwayBanner';
 import { HallAwayConfirmModal } from './HallAwayConfirmModal';
+import { useAway } from './useAway';
 import './toolsMenu.css';
 
 const MyTasks = lateView(
@@ -80,14 +73,15 @@ interface Entry {
   shown: boolean;
 }
 
-/** The tools of one hall: their menu and panels, what the chat's header asks for, and leaving for a while. */
+/** The tools of one hall: their menu and panels, and what the chat's header asks for. */
 export function HallChatToolsMenu({ groupNo }: { groupNo: string }) {
   return <Tools key={groupNo} groupNo={groupNo} />;
 }
 
 function Tools({ groupNo }: { groupNo: string }) {
   const [repository] = useState(() => new HallApiClient());
-  const { store, state } = useHallRuntimeOverview(groupNo);
+  const hall = useHallRuntimeOverview(groupNo);
+  const { store, state } = hall;
   const { overview, overviewReceivedAt, error } = state;
   const runtime = useHallCycleRuntimeContext(groupNo, !!overview?.hall_enabled);
   const { context, contextReceivedAt, error: contextError } = runtime.state;
@@ -95,14 +89,13 @@ function Tools({ groupNo }: { groupNo: string }) {
   const [panel, setPanel] = useState<Panel>();
   const [reportView, setReportView] = useState<'entry' | 'records'>('entry');
   const menu = useChoiceMenu();
-  const [acting, run] = useBusy();
+  const { active, acting, leave, comeBack, expired } = useAway(hall, repository);
 
   const reload = useCallback(() => void store.load(true), [store]);
   const reloadContext = useCallback(() => contextStore.load(true), [contextStore]);
   const refreshContext = useCallback(() => void reloadContext().catch(() => {}), [reloadContext]);
 
   const { permissions, leave_capability: capability, server_time: serverTime = '' } = overview ?? {};
-  const active = resolveActiveAway(overview);
   const open = (next?: Panel) => {
     setPanel(next);
     menu.close();
@@ -164,88 +157,11 @@ function Tools({ groupNo }: { groupNo: string }) {
     refreshContext();
   });
 
-  // The service alone says that a leave is overdue: it is asked right after the deadline.
-  const { session } = active ?? {};
-  const deadline = session?.status === 'active' ? session.deadline_at : '';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another leave may have the same deadline
-  useEffect(() => {
-    const delay = deadline && serverTime && overdueCheckDelay(deadline, serverTime, overviewReceivedAt);
-    if (typeof delay !== 'number') return;
-    const timer = setTimeout(reload, delay);
-    return () => clearTimeout(timer);
-  }, [session?.away_id, deadline, serverTime, overviewReceivedAt, reload]);
-
-  /** Leaves or comes back, then reads what the service made of it. */
-  const move = (
-    send: (requestId: string) => Promise<unknown>,
-    /** Whether somebody who is away like this has done it. */
-    isDone: (now: HallActiveAway | undefined) => boolean,
-    done: () => void,
-    conflicted: (message: string) => string,
-    failed: string,
-  ) =>
-    void run(
-      async () => {
-        try {
-          await untilAnswered(send);
-        } catch (failure) {
-          const lost = HallApiError.from(failure).isOutcomeOpen;
-          if (!lost && !isConflict(failure)) throw failure;
-          const now = await store.load(true);
-          if (lost && now && isDone(resolveActiveAway(now))) return;
-          throw failure;
-        }
-        await store.load(true);
-      },
-      done,
-      (failure) => {
-        const { msg } = HallApiError.from(failure);
-        if (isConflict(failure)) toast.warning(conflicted(msg));
-        else toast.error(hallWriteErrorText(failure, failed));
-      },
-    );
-  const leave = () => {
-    if (acting) return;
-    if (!capability?.can_leave) {
-      toast.warning(awayRefusalText(capability));
-      reload();
-      return;
-    }
-    move(
-      (requestId) => repository.createAwaySession(groupNo, requestId),
-      (now) => !!now,
-      () => {
-        setPanel(undefined);
-        toast.success('已离场');
-      },
-      (message) => message || CHANGED,
-      '离场失败，请稍后重试',
-    );
-  };
-  const comeBack = () => {
-    if (!active) return;
-    const { away_id, version } = active.session;
-    move(
-      (requestId) =>
-        active.source === 'away'
-          ? repository.returnAwaySession(groupNo, away_id, version, requestId)
-          : repository.returnReport(groupNo, away_id, version, requestId),
-      (now) => now?.session.away_id !== away_id,
-      () => toast.success('已返场'),
-      () => CHANGED,
-      '返场失败，请稍后重试',
-    );
-  };
-  const expired = () => {
-    const isRead = deadline && !Number.isNaN(Date.parse(deadline) - Date.parse(serverTime));
-    // Else the timer above asks.
-    if (!isRead) reload();
-  };
-
   // Another window left, or the answer to leaving was lost: there is nothing to confirm any more.
   if (panel === 'leave' && active && !acting) setPanel(undefined);
 
   if (!overview) return null;
+  const session = active?.session;
   const banner = session && (
     <HallAwayBanner
       key={session.away_id}
@@ -326,7 +242,7 @@ function Tools({ groupNo }: { groupNo: string }) {
         visible={panel === 'leave'}
         capability={capability}
         saving={acting}
-        onConfirm={leave}
+        onConfirm={() => leave(() => setPanel(undefined))}
         onClose={() => setPanel(undefined)}
       />
     </>
@@ -334,13 +250,6 @@ function Tools({ groupNo }: { groupNo: string }) {
 }
 
 const HALL_OFF = '当前群聊未开启排档功能';
-const CHANGED = '离场状态已变化，已刷新';
-
-function isConflict(failure: unknown): boolean {
-  const { status, code } = HallApiError.from(failure);
-  const codes: string[] = [HallErrorCode.awayConflict, HallErrorCode.runtimeConflict];
-  return status === 409 || codes.includes(code);
-}
 
 function entriesFor(permissions: Partial<HallRuntimePermissions> = {}, hasReports: boolean): Entry[] {
   const { can_view_all_reports, can_view_queue, can_manage_top_cards, can_manage_hosts } = permissions;
