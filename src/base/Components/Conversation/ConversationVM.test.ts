@@ -485,6 +485,24 @@ it('what was read here stays read when another window counts it', async () => {
   ]);
 });
 
+it('what another window has read stays read when a report from here arrives after it', async () => {
+  await asked[0]!.answer([1]);
+  vm.isNearEnd = false;
+  arrive(2);
+  await vi.advanceTimersByTimeAsync(2000);
+  const record = im.conversationManager.findConversation(ann)!;
+  for (const unread of [0, 1]) {
+    record.unread = unread;
+    im.conversationManager.notifyConversationListeners(record, 1);
+  }
+  expect(record.unread).toBe(0);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(vi.mocked(ZRApp.conversationProvider.markConversationUnread).mock.calls).toEqual([
+    [ann, 1],
+    [ann, 0],
+  ]);
+});
+
 it('what is read of a chat without a pause is reported all the same, with the mention in it', async () => {
   await asked[0]!.answer([1]);
   const mention = { channel: ann, messageSeq: 2, reminderID: 7, version: 1 };

@@ -141,11 +141,10 @@ export class ReadState {
       this.unreadCount = unread;
       this.seen(this.newestSeq - unread);
     } else {
-      // Whoever has the chat open in another window, too, counts there what was read here.
-      if (!isEcho) {
-        this.needSetUnread = true;
-        this.reportSoon();
-      }
+      // Whoever has the chat open in another window, too, counts there what was read here. An own report may have come
+      // after what that window has read.
+      if (!isEcho) this.needSetUnread = true;
+      this.reportSoon();
       this.setUnreadCount(this.unreadCount);
     }
   }
