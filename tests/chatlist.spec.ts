@@ -112,6 +112,10 @@ test('pin, mute, clear and close', async ({ corvale }) => {
   await choose(page, '临川', '取消置顶');
   await expect(friend).not.toHaveClass(/zr-conversationlist-item-top/);
 
+  const other = await page.context().newPage();
+  await other.goto(corvale.address);
+  await openChat(other, '临川');
+  await expect(messages(other)).not.toHaveCount(0);
   const question = page.getByRole('dialog', { name: '清空聊天记录' });
   await choose(page, '临川', '清空聊天记录');
   await question.getByRole('button', { name: '取消' }).click();
@@ -123,6 +127,8 @@ test('pin, mute, clear and close', async ({ corvale }) => {
   await expect(friend.locator('.zr-conversationlist-time')).toBeVisible();
   await question.getByRole('button', { name: '确定' }).click();
   await expect(friend.locator('.zr-conversationlist-time')).toBeHidden();
+  await expect(messages(other)).toHaveCount(0);
+  await expect(chat(other, '临川').locator('.zr-conversationlist-time')).toBeHidden();
   await friend.click();
   await expect(friend).toHaveAttribute('aria-selected', 'true');
   await expect(messages(page)).toHaveCount(0);

@@ -73,7 +73,8 @@ export interface Commands {
   syncMessageExtra: undefined;
   syncReminders: undefined;
   typing: { from_uid: string; from_name: string };
-  unreadClear: { unread: number };
+  /** `cleared_seq` names the last message that the user has cleared, if that is why the count has changed. */
+  unreadClear: { unread: number; cleared_seq?: number };
   userAvatarUpdate: { uid: string };
 }
 

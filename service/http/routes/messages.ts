@@ -161,7 +161,7 @@ export const messages: Routes = (api, service) => {
     if (seq > (store.side(uid, channel).offset_seq ?? 0)) {
       store.changeSide(uid, channel, { offset_seq: seq });
       const unread = unreadCount(store, uid, channel);
-      events.command({ uids: [uid] }, { channel, cmd: 'unreadClear', param: { unread } });
+      events.command({ uids: [uid] }, { channel, cmd: 'unreadClear', param: { unread, cleared_seq: seq } });
     }
     return {};
   });

@@ -61,7 +61,16 @@ function setUnread(param: CommandParam<'unreadClear'>): void {
   const conversation = im.conversationManager.findConversation(channelOf(param));
   if (!conversation) return;
   conversation.unread = Math.max(0, param.unread || 0);
+  if (isCleared(conversation.lastMessage, param)) conversation.lastMessage = undefined;
   im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
+}
+
+/** By the user, in whichever window. What wasn't sent is no part of the history. */
+export function isCleared(
+  message: Message | undefined,
+  { cleared_seq = 0 }: Partial<CommandParam<'unreadClear'>>,
+): boolean {
+  return !!message?.messageSeq && message.messageSeq <= cleared_seq;
 }
 
 /** Also after a group was ended: then nobody can use its chat any more, and those who have it open learn why. */

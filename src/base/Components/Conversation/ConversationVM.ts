@@ -9,6 +9,7 @@ import { type Message, MessageStatus, type SendAck } from '../../../im/Message';
 import type { MessageContent } from '../../../im/MessageContent';
 import { MergeforwardContent } from '../../Messages/Contents/MergeforwardContent';
 import { EndpointID, MessageContentTypeConst, MessageReasonCode } from '../../Service/Const';
+import { isCleared } from '../../Service/commands';
 import { MessageWrap } from '../../Service/Model';
 import { ProhibitwordsService } from '../../Service/ProhibitwordsService';
 import { ProviderListener } from '../../Service/Provider';
@@ -477,12 +478,16 @@ export class ConversationVM extends ProviderListener {
   private readonly onCommand = (message: Message) => {
     const command = message.content as CMDContent;
     const revoked = command.read('messageRevoke');
+    const cleared = command.read('unreadClear');
     if (revoked) {
       const id = String(revoked.message_id);
       // A page on its way may still hold it as it was.
       this.revokers.set(id, message.fromUID);
       const row = this.pages.rows.find(({ messageID }) => messageID === id);
       if (row) this.redrawAround(row);
+    } else if (cleared && message.channel.isEqual(this.channel)) {
+      const messages = this.pages.rows.map((row) => row.message);
+      this.deleteMessagesFromLocal(messages.filter((one) => isCleared(one, cleared)));
     } else if (command.read('syncMessageExtra') && message.channel.isEqual(this.channel)) {
       this.extras.run();
     }

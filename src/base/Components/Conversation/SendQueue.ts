@@ -79,7 +79,7 @@ export class SendQueue {
   }
 
   readonly clear = (channel: Channel): void => {
-    this.remove(this.of(channel).map(({ message }) => message.clientMsgNo));
+    this.delete(this.of(channel).map(({ message }) => message));
   };
 
   private async take(message: Message): Promise<void> {
