@@ -18,6 +18,8 @@ import { ConversationVM } from './ConversationVM';
 const ann = new Channel('ann', 1);
 const bob = new Channel('bob', 1);
 let vm: ConversationVM;
+/** Tells the open chat that there is a line again. */
+let reconnect: () => void;
 /** Requests for pages, answered by the test in any order. */
 let asked: {
   options: SyncMessageOptions;
@@ -88,7 +90,10 @@ function open(channel = ann, seq = 0): void {
   vm = new ConversationVM(channel, seq);
   vm.list = list;
   vm.listen((done) => done?.());
+  const listen = vi.spyOn(im.connectManager, 'addConnectStatusListener').mockClear();
   vm.didMount();
+  const [heard] = listen.mock.calls[0]!;
+  reconnect = () => heard(ConnectStatus.Connected);
 }
 
 const seqs = () =>
@@ -276,11 +281,9 @@ describe('pages', () => {
   });
 
   it('are asked for again once the connection is back', async () => {
-    const listen = vi.spyOn(im.connectManager, 'addConnectStatusListener');
-    open();
-    await asked[1]!.fail();
-    listen.mock.calls[0]![0](ConnectStatus.Connected);
-    await asked[2]!.answer([1, 2]);
+    await asked[0]!.fail();
+    reconnect();
+    await asked[1]!.answer([1, 2]);
     expect(seqs()).toEqual([1, 2]);
   });
 
@@ -368,7 +371,7 @@ describe('own messages', () => {
     vm.deleteMessages([message]);
     expect(seqs()).toEqual([1, 3]);
     await asked[1]!.fail();
-    vm['onConnectStatus'](ConnectStatus.Connected);
+    reconnect();
     await asked[2]!.answer([stored(2, { clientMsgNo: message.clientMsgNo }), 3]);
     expect(seqs()).toEqual([1, 2, 3]);
   });
