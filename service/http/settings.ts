@@ -3,8 +3,21 @@ import type { Group, Side } from '../store/records.ts';
 import type { Fields } from './fields.ts';
 import { Refusal } from './Refusal.ts';
 
-const FLAGS = ['mute', 'top', 'save', 'receipt', 'chat_pwd_on'] as const;
-const GROUP_FLAGS = ['invite', 'forbidden', 'forbidden_add_friend', 'allow_view_history_msg'] as const;
+/** As a record, since the types tell when one is missing there. */
+const namesIn = <Name extends string>(record: Record<Name, true>) => Object.keys(record) as Name[];
+const FLAGS = namesIn<keyof Omit<ChatSettings, 'remark'>>({
+  mute: true,
+  top: true,
+  save: true,
+  receipt: true,
+  chat_pwd_on: true,
+});
+const GROUP_FLAGS = namesIn<keyof GroupSettings>({
+  invite: true,
+  forbidden: true,
+  forbidden_add_friend: true,
+  allow_view_history_msg: true,
+});
 const LONGEST_REMARK = 100;
 
 /** The switches of one user's side of a chat. */
