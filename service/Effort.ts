@@ -2,8 +2,8 @@ import type { Clock } from './Clock.ts';
 import { DailyLimit } from './DailyLimit.ts';
 import { Refusal } from './http/Refusal.ts';
 
-/** Read in no time. */
-export const SHORT = 2_000;
+/** In characters: read in no time. */
+export const SHORT_TEXT = 2_000;
 const MOST_MS = 10_000;
 
 /**
@@ -18,7 +18,7 @@ export class Effort {
   }
 
   read<T>(uid: string, text: string, parse: (text: string) => T): T {
-    if (!uid || text.length < SHORT) return parse(text);
+    if (!uid || text.length < SHORT_TEXT) return parse(text);
     if (!this.spent.allows(uid)) throw new Refusal('今天发送的内容过多，请明天再试');
     const began = performance.now();
     try {

@@ -3,7 +3,7 @@ import multipart from '@fastify/multipart';
 import fastifyStatic from '@fastify/static';
 import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import type { Control } from '../control/Control.ts';
-import { SHORT } from '../Effort.ts';
+import { SHORT_TEXT } from '../Effort.ts';
 import { isTooDeep } from '../im/payloads.ts';
 import type { Service } from '../Service.ts';
 import { leavingSessionOf, sessionOf } from '../store/sessions.ts';
@@ -61,7 +61,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
     { parseAs: 'string' },
     async ({ uid }: FastifyRequest, body: string) => {
       service.sent.count(uid, Buffer.byteLength(body));
-      if (uid && body.length > SHORT) await nextTurn(uid);
+      if (uid && body.length > SHORT_TEXT) await nextTurn(uid);
       return service.effort.read(uid, body, parse);
     },
   );
