@@ -32,7 +32,7 @@ import { SendQueue } from './SendQueue';
 const PAUSE_AFTER_FAILURE_MS = 2000;
 /** The same after a refusal, which seldom changes. */
 const PAUSE_AFTER_REFUSAL_MS = 60_000;
-/** Whoever has written something doesn't look for it longer than this. */
+/** After so long people see what they have written, also without the page that it belongs to. */
 const NEWEST_WITHIN_MS = 1000;
 /** A message that the service has told of is here by then, if it comes at all. */
 const ARRIVAL_MS = 2000;
@@ -104,9 +104,9 @@ export class ConversationVM extends ProviderListener {
   private isDrawing = false;
   private retry?: ReturnType<typeof setTimeout>;
   private missing?: ReturnType<typeof setTimeout>;
-  /** Until the page with what the user has just written could be had. */
+  /** Asks again for the page of what the user has just written. */
   private toNewest?: ReturnType<typeof setTimeout>;
-  /** Until it is shown below what is there instead. */
+  /** Shows it below the loaded rows if its page doesn't come. */
   private withoutNewest?: ReturnType<typeof setTimeout>;
   /** The rows before this one are above the list's edge. They are drawn once the others have been painted. */
   private drawnFrom = 0;
@@ -376,7 +376,7 @@ export class ConversationVM extends ProviderListener {
     this.lookForDeleted();
   };
 
-  /** What was deleted unsent had arrived all the same when only its answer was lost: others see it, so its writer must. */
+  /** What was deleted as unsent may have arrived, and only its answer was lost. Then others see it, and its writer must. */
   private async lookForDeleted(unsent: Message[] = []): Promise<void> {
     for (const message of unsent) this.deletedUnsent.add(message);
     for (const message of this.deletedUnsent) {
@@ -445,7 +445,7 @@ export class ConversationVM extends ProviderListener {
     });
   }
 
-  /** Unless its page is there by then. */
+  /** What the user has just written, unless its page is there by then. */
   private showWrittenSoon(): void {
     clearTimeout(this.withoutNewest);
     this.withoutNewest = setTimeout(() => {

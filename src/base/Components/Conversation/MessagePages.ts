@@ -205,7 +205,7 @@ export class MessagePages {
     this.loadedTo = Math.max(this.loadedTo, this.knownThen, ...arrived.map(({ messageSeq }) => messageSeq));
   }
 
-  /** What failed beyond the loaded messages has its place among others. */
+  /** Without what failed before or after the loaded messages: its neighbours aren't here. */
   private within(rows: MessageWrap[]): MessageWrap[] {
     const isNumbered = ({ messageSeq }: MessageWrap) => messageSeq > 0;
     const first = this.hasOlder ? rows.findIndex(isNumbered) : 0;

@@ -6,11 +6,11 @@ import { ZRApp } from '../../Service/ZRApp';
 import { countNewMessages } from './newMessages';
 
 const REPORT_AFTER_MS = 2000;
-/** In a busy group there is never a pause. */
+/** Reports wait for a pause, and in a busy group there is none. */
 const LONGEST_WAIT_MS = 10_000;
-/** From the answer to a report on. */
+/** For so long after its answer a report may come back as a command. */
 const ECHO_MS = 10_000;
-/** Reminders that the service is being told of, since whichever opening of their chat: that goes on until it has heard. */
+/** Reminders that the service is being told of: that goes on until it has heard, also when their chat is opened anew. */
 const toldReminders = new Set<number>();
 
 /** What the user has seen of the open conversation. While it is open nobody else counts its new messages. */
