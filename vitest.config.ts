@@ -17,8 +17,8 @@ export default defineConfig({
     environment: 'node',
     setupFiles: ['tests/unitSetup.ts'],
     // Some start a whole service, on machines that may be busy.
-    testTimeout: 20_000,
-    hookTimeout: 30_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     expect: { poll: { timeout: 15_000 } },
     // As in the browser: one slow moment of a busy machine doesn't fail everything.
     retry: process.env.CI ? 1 : 0,

@@ -207,4 +207,4 @@ it('strangers and plain members get no further than they may at any address of a
   } finally {
     await service.stop();
   }
-}, 60_000);
+});

@@ -14,7 +14,7 @@ const built = join(folder, 'shell');
 
 beforeAll(async () => {
   await buildShell(built);
-}, 60_000);
+});
 afterAll(() => rmSync(folder, { recursive: true }));
 
 /** Runs a built file with these packages; any other import fails, unless it's Node's own. */

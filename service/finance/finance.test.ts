@@ -26,7 +26,7 @@ beforeAll(async () => {
   service = await startTestService({ samples, startAt: START });
   manager = await service.login('江晚');
   member = await service.login('知夏');
-}, 60_000);
+});
 afterAll(() => service.stop());
 
 const finance = `hall/finance/groups/${EVENING}`;

@@ -34,7 +34,7 @@ const waitUntil = (time: number) => service.control.advanceClock(time - service.
 beforeEach(async () => {
   dataDir = mkdtempSync(join(tmpdir(), 'corvale-test-'));
   await start(at('23:58', sunday));
-}, 60_000);
+});
 afterEach(async () => {
   await service.stop();
   rmSync(dataDir, { recursive: true, force: true });
@@ -112,7 +112,7 @@ it('reports that arrive after midnight count for the hour and day in which they 
   const records = `hall/data-center/groups/${EVENING}/records?scope=all&metric_keys=black_mic&${range}`;
   const { items } = await ask<CursorPage<DataCenterRecord>>(manager, 'GET', records);
   expect(items.map(({ raw_value }) => raw_value)).toEqual(['1314']);
-}, 60_000);
+});
 
 it('taken back right after it was paid, a late report isn’t paid; later corrections wait', async () => {
   const report = await begin();
@@ -128,7 +128,7 @@ it('taken back right after it was paid, a late report isn’t paid; later correc
   await revoke(early);
   waitUntil(at('05:00'));
   expect(await paidReports()).toEqual(['600']);
-}, 60_000);
+});
 
 it('a report is taken back only until it is paid, or somebody would be paid for it once more', async () => {
   const report = await begin(member);
@@ -141,7 +141,7 @@ it('a report is taken back only until it is paid, or somebody would be paid for 
   await revoke(late, member);
   waitUntil(at('01:01'));
   expect(await paidReports()).toEqual(['600']);
-}, 60_000);
+});
 
 it('an hour takes reports until the next one is over, also when its plan has been deleted since', async () => {
   const report = await begin();
@@ -157,7 +157,7 @@ it('an hour takes reports until the next one is over, also when its plan has bee
   // Nobody's money has changed, and neither has the settlement.
   waitUntil(at('01:01'));
   expect(await revisions('daily')).toHaveLength(1);
-}, 60_000);
+});
 
 /** Rows that can't be written until somebody has mended it. */
 function breakTable<Row extends object>(table: Table<Row>, keys: RegExp): () => void {

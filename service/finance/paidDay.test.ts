@@ -30,7 +30,7 @@ beforeAll(async () => {
   wrong = await report('小满', '4', at('20:00:00'));
   waitUntil(at('00:10:00', 19));
   await report('知夏', '3', at('00:00:00', 19));
-}, 60_000);
+});
 afterAll(() => service.stop());
 
 let requests = 0;

@@ -63,7 +63,7 @@ it('at midnight the round changes and its hour is settled once; after days off t
   const { places, cycles } = hallRows(store);
   expect([...places.values()].every(({ cycle_id }) => cycles.get(cycle_id))).toBe(true);
   store.close();
-}, 60_000);
+});
 
 it.each([
   ['changed', 'PUT', true],
@@ -210,4 +210,4 @@ it('once started with a clock that is ahead, the hours to come are served and pa
   const hours = hoursOnDisk();
   expect(hours.get(new Date(now + 25 * 60_000).toISOString())).toContain(`normal_mic ${me.uid}`);
   expect([...hours.keys()].filter((start) => Date.parse(start) > now + 4 * HOUR)).toEqual([]);
-}, 60_000);
+});

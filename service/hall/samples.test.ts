@@ -41,7 +41,7 @@ it('a data folder that has no halls yet gets them; a write outlives a killed ser
   expect((await me.ask('GET', `channels/${EVENING}/2`)).body.name).toBe('晚风');
   await service.stop();
   rmSync(dataDir, { recursive: true });
-}, 90_000);
+});
 
 it('whoever looks around first finds an open hall with rules and numbers of their own, at the turn of a year too', async () => {
   const startAt = Date.parse('2027-01-01T00:20:00+08:00');

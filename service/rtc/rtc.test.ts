@@ -46,7 +46,7 @@ async function meet(peer: Peer, room: string) {
     },
   });
   const find = async <T extends ServerFrame['t']>(t: T) => {
-    await vi.waitFor(() => expect(frames.some((frame) => frame.t === t)).toBe(true), 5_000);
+    await vi.waitFor(() => expect(frames.some((frame) => frame.t === t)).toBe(true));
     return frames.findLast((frame) => frame.t === t) as Extract<ServerFrame, { t: T }>;
   };
   const { self } = await find('joined');
@@ -278,7 +278,7 @@ test('a broken conference connection comes back, and nothing that was said meanw
   say(two, one.self, '3');
   const texts = ({ frames }: typeof one) =>
     frames.flatMap((frame) => (frame.t === 'text' ? [frame.text] : []));
-  await vi.waitFor(() => expect([texts(one), texts(two)]).toEqual([['3'], ['1', '2']]), 5_000);
+  await vi.waitFor(() => expect([texts(one), texts(two)]).toEqual([['3'], ['1', '2']]));
   expect(one.isLost()).toBe(false);
 
   await Promise.all([step(a, room, 'joined'), step(b, room, 'joined')]);
@@ -379,7 +379,7 @@ test('nobody throws another out of a call by what they send', async () => {
     const closed = new Promise((resolve) => socket().addEventListener('close', ({ code }) => resolve(code)));
     socket().send(`{"seen":0,"n":${index + 1},"frame":{"t":"peer","to":"${two.self}","signal":${signal}}}`);
     expect(await closed).toBe([1007, 1009][index]);
-    await vi.waitFor(() => expect(socket().readyState).toBe(WebSocket.OPEN), 5_000);
+    await vi.waitFor(() => expect(socket().readyState).toBe(WebSocket.OPEN));
   }
   two.signalling.send({ t: 'text', to: one.self, text: '还在' });
   expect(await one.find('text')).toMatchObject({ text: '还在' });
@@ -409,7 +409,7 @@ test('a conference hears no more of a login that has ended', async () => {
   const page = await meet(a, room);
   await service.login('知夏');
   expect(await enter(body.token)).toBe('refused');
-  await vi.waitFor(() => expect(page.isLost()).toBe(true), 10_000);
+  await vi.waitFor(() => expect(page.isLost()).toBe(true));
 });
 
 test('no call outlives the service', async () => {

@@ -44,7 +44,7 @@ it('keeps everything that was acknowledged when the process is killed', async ()
     '写到一半',
   );
   await service.stop();
-}, 30_000);
+});
 
 it('names a damaged log, and acknowledges nothing once its folder is gone', async () => {
   const dataDir = join(folder, 'data');

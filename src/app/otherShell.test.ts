@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { checkOtherShell } from './otherShell';
+// Else the first test waits for it, which a busy machine takes long to read.
+import './otherShellUpdate';
 
 test.each([
   ['darwin', ['install', 'notice', 'relaunch']],

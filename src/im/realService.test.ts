@@ -64,7 +64,7 @@ class Person {
   }
 
   async reaches(status: ConnectStatus): Promise<void> {
-    await vi.waitFor(() => expect(this.client.connectManager.status).toBe(status), 10_000);
+    await vi.waitFor(() => expect(this.client.connectManager.status).toBe(status));
   }
 
   cut(): void {
@@ -91,7 +91,7 @@ beforeAll(async () => {
   ann = await Person.login('知夏');
   bob = await Person.login('顾北');
   await Promise.all([ann.connect(), bob.connect()]);
-}, 60_000);
+});
 
 afterAll(async () => {
   for (const person of [ann, bob]) person?.client.connectManager.disconnect();
@@ -157,7 +157,7 @@ describe('two people', () => {
     const ids = sent.flat().map(({ messageID }) => messageID);
     expect(new Set(ids).size).toBe(2_000);
     expect(new Set(ids.map(Number)).size).toBeLessThan(2_000);
-  }, 120_000);
+  });
 
   it('and over a service that is killed and started again', async () => {
     let kills = 0;
@@ -186,7 +186,7 @@ describe('one person', () => {
     await carl.connect();
     expect(asked).toBe(3);
     connectManager.disconnect();
-  }, 20_000);
+  });
 
   it('is turned away with a bad token, and does not insist', async () => {
     const carl = await Person.login('南栖');

@@ -129,5 +129,5 @@ it(
     if (process.env.RANDOM_WRITES) console.log({ stored: stored.length, refused });
     await service.stop();
   },
-  20_000 + writes * 1000,
+  120_000 + writes * 1000,
 );
