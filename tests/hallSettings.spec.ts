@@ -462,7 +462,7 @@ test('events of the hall are told as sentences, and thanks only from whom they c
   });
   const card = page.getByRole('article', { name: '离场提醒' });
   await expect(card).toContainText('小满');
-  await expect(card).toContainText('今天');
+  await expect(card).toContainText(now.toLocaleTimeString('zh-CN', { timeZone: 'Asia/Shanghai' }));
   const thanks = {
     schema_version: 1,
     thanks_id: 't1',

@@ -255,10 +255,12 @@ test('two who plan the same hours don’t overwrite each other, and sign-ups dis
   expect(writes().map(({ status }) => status)).toEqual([200, 409]);
 
   await button(other, '取消').click();
+  // The next one in Beijing, which may change just now.
+  const nextHour = () => new Date(Date.now() + 9 * 3_600_000).getUTCHours() || 24;
+  const expected = nextHour();
   await button(other, '添加时间段').click();
-  // In Beijing it is half past eight.
   await expect(other.getByRole('button', { name: '开始时间' })).toContainText(
-    String(new Date(Date.now() + 9 * 3_600_000).getUTCHours() || 24),
+    new RegExp(`${expected}|${nextHour()}`),
   );
   await other.getByRole('button', { name: '开始时间' }).click();
   await other.getByRole('option', { name: '7', exact: true }).click();

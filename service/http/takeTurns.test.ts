@@ -6,8 +6,10 @@ it('long work lets others in, however much of it there is at once', async () => 
   const others = setInterval(() => {
     turns += 1;
   }, 1);
+  // Counted by what it does: on a busy machine 300 ms may pass without a single turn.
+  const begun = process.cpuUsage();
   const work = async () => {
-    for (const end = performance.now() + 300; performance.now() < end; ) await takeTurns('a');
+    while (process.cpuUsage(begun).user < 300_000) await takeTurns('a');
   };
   await Promise.all([work(), work(), work()]);
   clearInterval(others);
