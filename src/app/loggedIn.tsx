@@ -21,10 +21,10 @@ import { LoginModule } from '../login/module';
 import { callFriend, RTCModule } from '../rtc/module';
 import { AppRoot } from './AppRoot';
 import { registerCoreMenus } from './coreMenus';
-import { keepDialogs } from './keepDialogs';
 import { bringLostPictures } from './lostPictures';
 import { MainPage } from './MainPage/MainPage';
 import { askForNotifications } from './notificationWish';
+import { holdSecondPresses } from './secondPresses';
 import { startUp } from './startUp';
 import { swallowFiles } from './swallowFiles';
 
@@ -64,7 +64,7 @@ export function start(): void {
     ConversationVM.sendQueue.start();
     swallowFiles();
     bringLostPictures();
-    keepDialogs();
+    holdSecondPresses();
     // Below the name of the open chat.
     placeToasts(68);
     return <AppRoot main={main} />;
