@@ -17,18 +17,27 @@ export class HallStore<State extends object> {
   }
 }
 
-/** One reload to come: each new wish takes the place of the one before. */
+/** While many sign up, commands come without an end. */
+const LONGEST_WAIT_MS = 2_000;
+
+/** One reload to come: each new wish takes the place of the one before, but doesn't put it off for ever. */
 export class ReloadTimer {
   private timer?: ReturnType<typeof setTimeout>;
+  private latest = 0;
 
   constructor(private readonly reload: () => void) {}
 
   start(delay: number): void {
+    const now = performance.now();
+    if (!this.timer) this.latest = now + Math.max(delay, LONGEST_WAIT_MS);
     this.cancel();
-    this.timer = setTimeout(() => {
-      this.timer = undefined;
-      this.reload();
-    }, delay);
+    this.timer = setTimeout(
+      () => {
+        this.timer = undefined;
+        this.reload();
+      },
+      Math.min(delay, this.latest - now),
+    );
   }
 
   cancel(): void {

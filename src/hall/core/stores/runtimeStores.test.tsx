@@ -98,6 +98,16 @@ it('a burst of commands makes one request for each store, however many screens w
   expect(listeners.size).toBe(0);
 });
 
+it('while commands come without an end the stores are still read every other second', async () => {
+  const { groupNo, roots, wait } = await mounted();
+  for (let sent = 0; sent < 50; sent += 1) {
+    command(groupNo, 'hallQueueUpdated', { schema_version: 1, group_no: groupNo });
+    await wait(100);
+  }
+  expect(asked).toHaveLength(4);
+  for (const root of roots) leave(root);
+});
+
 it('after a lost connection everything is read once more, since its commands were missed', async () => {
   const heard = vi.spyOn(im.connectManager, 'addConnectStatusListener');
   const { roots, wait } = await mounted();
