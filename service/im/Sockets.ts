@@ -9,6 +9,7 @@ import {
   type ServerFrame,
 } from '../../src/im/wire.ts';
 import type { Effort } from '../Effort.ts';
+import { nextTurn } from '../http/takeTurns.ts';
 
 export const SOCKET_PATH = '/ws';
 const CONNECT_LIMIT_MS = 10_000;
@@ -186,17 +187,13 @@ export class Sockets {
     this.all.add(connection);
     limitGreeting(socket, request, () => !!connection.uid);
     const late = setTimeout(() => connection.uid || socket.terminate(), CONNECT_LIMIT_MS).unref();
+    const waiting: (() => void)[] = [];
     socket.on('message', (data, isBinary) => {
       connection.heard = Date.now();
-      const frame = isBinary ? undefined : this.read(connection, String(data));
-      if (!frame) return socket.close(1007);
-      try {
-        this.handler.frame(connection, frame);
-      } catch (error) {
-        // One client's frame must not end the service for all.
-        console.error(`A frame of ${connection.uid || 'a guest'} failed: ${(error as Error).stack}`);
-        socket.close(1011);
-      }
+      waiting.push(() => this.hear(connection, isBinary ? undefined : String(data)));
+      if (waiting.length === 1) void this.inTurns(connection, waiting);
+      // What has arrived already still comes.
+      else socket.pause();
     });
     // Oversized and broken frames end up here; the socket closes itself.
     socket.on('error', () => {});
@@ -205,6 +202,29 @@ export class Sockets {
       this.all.delete(connection);
       this.leave(connection);
     });
+  }
+
+  /** Hundreds of messages fit into one packet, and each may go to hundreds of people. */
+  private async inTurns(connection: Connection, waiting: (() => void)[]): Promise<void> {
+    for (let next = waiting[0]; next; next = waiting[0]) {
+      if (connection.uid) await nextTurn(connection.uid);
+      next();
+      waiting.shift();
+    }
+    connection.socket.resume();
+  }
+
+  private hear(connection: Connection, text?: string): void {
+    const { socket } = connection;
+    const frame = text === undefined ? undefined : this.read(connection, text);
+    try {
+      if (frame) this.handler.frame(connection, frame);
+      else socket.close(1007);
+    } catch (error) {
+      // One client's frame must not end the service for all.
+      console.error(`A frame of ${connection.uid || 'a guest'} failed: ${(error as Error).stack}`);
+      socket.close(1011);
+    }
   }
 
   private read({ uid }: Connection, text: string): ClientFrame | undefined {

@@ -204,6 +204,15 @@ describe('refused', () => {
   });
 });
 
+it('others have their turns between the messages of whoever sends hundreds at once', async () => {
+  const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
+  const sent = Array.from({ length: 300 }, (_, index) => a.send('g_880214', 2, `${index}`));
+  await b.message();
+  const { message_seq } = await b.send('g_880214', 2, '插一句');
+  const last = (await Promise.all(sent)).at(-1)!;
+  expect(message_seq).toBeLessThan(last.message_seq);
+});
+
 it('a frame that fails ends its own connection and nothing else', async () => {
   const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
   const closed = a.closed();
