@@ -7,7 +7,11 @@ import { coinsFor, tierPrice } from './model/prices';
 import type { RechargeOrder, RechargeOrderRequest, RechargeSKU } from './model/records';
 import { createWalletRequestId } from './model/requestId';
 import { WalletAccountStore } from './state/WalletAccountStore';
-import { type RechargeInput, WalletRechargeSession } from './state/WalletRechargeSession';
+import {
+  type RechargeInput,
+  type RechargeSessionOptions,
+  WalletRechargeSession,
+} from './state/WalletRechargeSession';
 import { WalletPageVM } from './views/WalletPageVM';
 
 const rejection = (status?: number, data?: object, msg = '未知错误') => ({
@@ -158,9 +162,9 @@ describe('the recharge journal', () => {
     getRechargeOrder: async (id: string) => reach('poll', id),
     getRechargeOrderByRequestId: async (id: string) => reach('find', id),
   };
-  const open = () => {
+  const open = (from: RechargeSessionOptions['repository'] = repository) => {
     const session = new WalletRechargeSession({
-      repository,
+      repository: from,
       getAccountUID: () => uid,
       storage: {
         getItem: (key) => stored.get(key) ?? null,
@@ -289,6 +293,15 @@ describe('the recharge journal', () => {
     expect(session.getSnapshot().error?.code).toBe('WALLET_CLOSE_UNCONFIRMED');
     await vi.advanceTimersByTimeAsync(3000);
     expect(session.getSnapshot().error).toBeUndefined();
+  });
+
+  it('whoever has paid sees it, also when the line has swallowed one look at the order', async () => {
+    const looks = [new Promise(() => {}), Promise.resolve({ order_no: 'o', status: 'paid' })];
+    const client = { get: () => looks.shift(), post: async () => ({ order_no: 'o', status: 'created' }) };
+    const session = open(new WalletApiClient(client as never));
+    await session.start(tier('1'));
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(session.getSnapshot().order?.status).toBe('paid');
   });
 
   it('asks again later after a failure, and seldom while the page is hidden', async () => {

@@ -1,6 +1,7 @@
 import type { APIClient } from '../../base/Service/APIClient';
 import type { MessageAppearanceProof } from '../../base/Service/DecorationAppearance';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { withinTime } from '../../im/withinTime';
 import type { DecorationRelease } from '../release/types';
 import type {
   DecorationCapabilities,
@@ -31,6 +32,10 @@ export interface DecorationQuery {
 }
 
 const segment = encodeURIComponent;
+
+const PATIENCE_MS = 15_000;
+/** For what closes the shop until it is answered: a line may swallow an answer without a word. */
+const answered = <Reply>(request: Promise<Reply>) => withinTime(request, PATIENCE_MS, new Error('No answer'));
 
 /** The requests about decorations. They reject as the REST client does. */
 export class DecorationApiClient {
@@ -88,16 +93,16 @@ export class DecorationApiClient {
   }
 
   createQuote(request: DecorationQuoteRequest): Promise<DecorationQuote> {
-    return this.client.post('decorations/quotes', request);
+    return answered(this.client.post('decorations/quotes', request));
   }
 
   /** The same `request_id` again gives the first outcome. */
   redeem(payload: RedemptionPayload): Promise<DecorationRedemption> {
-    return this.client.post('decorations/redemptions', payload);
+    return answered(this.client.post('decorations/redemptions', payload));
   }
 
   getRedemptionByRequestID(requestID: string): Promise<DecorationRedemption> {
-    return this.client.get(`decorations/redemptions/by-request-id/${segment(requestID)}`);
+    return answered(this.client.get(`decorations/redemptions/by-request-id/${segment(requestID)}`));
   }
 
   getInventory(query: DecorationQuery & { state: 'active' | 'invalid' }): Promise<DecorationInventoryPage> {
@@ -110,7 +115,7 @@ export class DecorationApiClient {
 
   /** Fails with 409 when somebody else has changed what is worn there. */
   setEquipped(category: DecorationCategory, request: EquipRequest): Promise<DecorationEquippedEntry> {
-    return this.client.put(`decorations/me/equipped/${segment(category)}`, request);
+    return answered(this.client.put(`decorations/me/equipped/${segment(category)}`, request));
   }
 }
 

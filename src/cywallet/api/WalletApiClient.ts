@@ -1,5 +1,6 @@
 import type { APIClient } from '../../base/Service/APIClient';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { withinTime } from '../../im/withinTime';
 import { normalizeRechargeOrder } from '../model/order';
 import type {
   RechargeOrder,
@@ -10,7 +11,12 @@ import type {
 } from '../model/records';
 import { WalletApiError } from './WalletApiError';
 
-/** The wallet's requests. All reject with a `WalletApiError`. */
+const PATIENCE_MS = 15_000;
+
+/**
+ * The wallet's requests. All reject with a `WalletApiError`, also when the line has swallowed the answer without a word:
+ * somebody who has paid would go on seeing the code.
+ */
 export class WalletApiClient {
   constructor(private readonly client: Pick<APIClient, 'get' | 'post'> = ZRApp.apiClient) {}
 
@@ -47,7 +53,7 @@ export class WalletApiClient {
 
 async function explained<Reply>(request: Promise<Reply>): Promise<Reply> {
   try {
-    return await request;
+    return await withinTime(request, PATIENCE_MS, new Error('No answer'));
   } catch (failure) {
     throw WalletApiError.from(failure);
   }

@@ -105,11 +105,11 @@ export class HallFinanceRequests extends HallGuildRequests {
   // Rules
 
   async getBenefitRules(groupNo: string): Promise<BenefitRuleSet> {
-    return normalized(await this.get(`${hallGroupPath(groupNo)}/benefit-rules`));
+    return normalized(await this.getSoon(`${hallGroupPath(groupNo)}/benefit-rules`));
   }
 
   getBenefitRuleOptions(groupNo: string): Promise<BenefitRuleOptions> {
-    return this.get(`${hallGroupPath(groupNo)}/benefit-rule-options`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/benefit-rule-options`);
   }
 
   async replaceBenefitRules(
@@ -130,7 +130,7 @@ export class HallFinanceRequests extends HallGuildRequests {
   }
 
   getBenefitRuleSourceLibrary(groupNo: string): Promise<BenefitRuleSourceLibrary> {
-    return this.get(`${hallGroupPath(groupNo)}/benefit-rule-source-library`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/benefit-rule-source-library`);
   }
 
   async getBenefitRuleSource(
@@ -140,7 +140,7 @@ export class HallFinanceRequests extends HallGuildRequests {
     version: Version,
   ): Promise<BenefitRuleSourceDetail> {
     const path = pathOf(`${hallGroupPath(groupNo)}/benefit-rule-source-library`, sourceType, sourceId);
-    const reply = await this.get<BenefitRuleSourceReply>(path, { version });
+    const reply = await this.getSoon<BenefitRuleSourceReply>(path, { version });
     const { source, schema_version, options_version, rules } = reply;
     return { ...source, schema_version, options_version, rules };
   }

@@ -118,7 +118,7 @@ export class HallGuildRequests extends HallReportRequests {
   }
 
   getDataCenterMetricDefinitions(groupNo: string): Promise<ItemList<MetricDefinition>> {
-    return this.get(`${hallDataCenterGroupPath(groupNo)}/metric-definitions`);
+    return this.getSoon(`${hallDataCenterGroupPath(groupNo)}/metric-definitions`);
   }
 
   getDataCenterFilterOptions(

@@ -3,6 +3,7 @@ import { LatestRead } from '../../../base/Service/LatestRead';
 import { ProviderListener } from '../../../base/Service/Provider';
 import { im } from '../../../im';
 import { ConnectStatus } from '../../../im/api';
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { listHalls } from '../../core/listHalls';
@@ -435,7 +436,7 @@ export class BenefitRulesVM extends ProviderListener {
       [groupNo, version, ordered],
       (requestId) =>
         this.sendSave(requestId, version, (base) =>
-          this.repository.replaceBenefitRules(groupNo, base, ordered, requestId, removals),
+          answeredInTime(this.repository.replaceBenefitRules(groupNo, base, ordered, requestId, removals)),
         ),
       (saved, question) => {
         this.take(saved, question);

@@ -1,5 +1,6 @@
 import { toast } from '../../../base/Components/Look/toast';
 import { LatestRead } from '../../../base/Service/LatestRead';
+import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
 import type {
@@ -192,7 +193,8 @@ export class RuleTemplates {
     };
     await page.write(
       [groupNo, application],
-      (request_id) => page.repository.applyBenefitRuleSource(groupNo, { ...application, request_id }),
+      (request_id) =>
+        answeredInTime(page.repository.applyBenefitRuleSource(groupNo, { ...application, request_id })),
       (applied, question) => {
         page.take(applied, question);
         this.reset();
@@ -229,7 +231,14 @@ export class RuleTemplates {
     await page.write(
       [groupNo, ruleSet.version, options.options_version],
       (requestId) =>
-        page.repository.saveBenefitRuleTemplate(groupNo, ruleSet.version, options.options_version, requestId),
+        answeredInTime(
+          page.repository.saveBenefitRuleTemplate(
+            groupNo,
+            ruleSet.version,
+            options.options_version,
+            requestId,
+          ),
+        ),
       ({ source_group_name: name }) => toast.success(`“${name ?? ''}”模板保存成功`),
       (failure) => {
         toast.error(benefitRuleErrorText(failure));
