@@ -1,7 +1,7 @@
 import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import type { HallCycleRuntimeContext } from '../records/runtime';
-import { HallStore, ReloadTimer, storeCache } from './HallStore';
+import { HallStore, ReloadTimer, RUNTIME_PAUSE_MS, storeCache } from './HallStore';
 
 export interface HallCycleRuntimeContextState {
   groupNo: string;
@@ -23,7 +23,7 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
   private inFlight?: Promise<HallCycleRuntimeContext>;
   private draining?: Promise<HallCycleRuntimeContext>;
   private forced = false;
-  private readonly reload = new ReloadTimer(() => void this.load(true).catch(() => {}));
+  private readonly reload = new ReloadTimer(() => void this.load(true).catch(() => {}), RUNTIME_PAUSE_MS);
 
   constructor(
     private readonly groupNo: string,

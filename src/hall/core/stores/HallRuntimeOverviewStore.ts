@@ -3,7 +3,7 @@ import { HallApiError } from '../api/HallApiError';
 import { HallErrorCode } from '../records/common';
 import type { HallRuntimeOverview } from '../records/runtime';
 import { untilAnswered } from '../untilAnswered';
-import { HallStore, ReloadTimer, storeCache } from './HallStore';
+import { HallStore, ReloadTimer, RUNTIME_PAUSE_MS, storeCache } from './HallStore';
 
 export interface HallRuntimeOverviewState {
   groupNo: string;
@@ -24,7 +24,7 @@ export class HallRuntimeOverviewStore extends HallStore<HallRuntimeOverviewState
   private inFlight?: Promise<HallRuntimeOverview | null>;
   private draining?: Promise<HallRuntimeOverview | null>;
   private forced = false;
-  private readonly reload = new ReloadTimer(() => void this.load(true));
+  private readonly reload = new ReloadTimer(() => void this.load(true), RUNTIME_PAUSE_MS);
 
   constructor(
     private readonly groupNo: string,

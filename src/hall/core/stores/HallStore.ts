@@ -17,27 +17,33 @@ export class HallStore<State extends object> {
   }
 }
 
+/** In a hall of hundreds each sign-up makes all pages read at once: the next ones wait a little. */
+export const RUNTIME_PAUSE_MS = 1_000;
 /** While many sign up, commands come without an end. */
 const LONGEST_WAIT_MS = 2_000;
 
 /** One reload to come: each new wish takes the place of the one before, but doesn't put it off for ever. */
 export class ReloadTimer {
   private timer?: ReturnType<typeof setTimeout>;
+  private last = Number.NEGATIVE_INFINITY;
   private latest = 0;
 
-  constructor(private readonly reload: () => void) {}
+  /** What may wait at all also waits for this pause after the reload before. */
+  constructor(
+    private readonly reload: () => void,
+    private readonly pause = 0,
+  ) {}
 
   start(delay: number): void {
     const now = performance.now();
     if (!this.timer) this.latest = now + Math.max(delay, LONGEST_WAIT_MS);
     this.cancel();
-    this.timer = setTimeout(
-      () => {
-        this.timer = undefined;
-        this.reload();
-      },
-      Math.min(delay, this.latest - now),
-    );
+    const due = delay && Math.max(now + delay, this.last + this.pause);
+    this.timer = setTimeout(() => {
+      this.timer = undefined;
+      this.last = performance.now();
+      this.reload();
+    }, Math.min(due, this.latest) - now);
   }
 
   cancel(): void {
