@@ -616,6 +616,20 @@ test('a removed calculation is named, and what the page does not know of a rule 
   expect(kept!.calculation).toMatchObject({ ceiling: '500' });
 });
 
+test('scrolling through a rule changes none of its numbers', async ({ corvale }) => {
+  const page = await open(corvale, '江晚', '福利规则');
+  await page.getByLabel('编辑通宵整场').click();
+  const start = page.getByLabel('通宵开始整点');
+  const hour = await start.inputValue();
+  await start.click();
+  await start.evaluate((field) => {
+    field.addEventListener('wheel', () => setTimeout(() => field.setAttribute('data-turned', '')));
+  });
+  await page.mouse.wheel(0, 100);
+  await expect(start).toHaveAttribute('data-turned');
+  await expect(start).toHaveValue(hour);
+});
+
 test('rules that no longer fit are completed one after another before anything is saved', async ({
   corvale,
 }) => {
