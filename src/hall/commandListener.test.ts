@@ -86,3 +86,16 @@ it('facts of 250 groups asked for in one turn take three requests, one after ano
   await loader.load('g1');
   expect(asked).toHaveLength(3);
 });
+
+it('the next page shows what is known of a hall until it is asked for, but not what it was doing', async () => {
+  const hall = { group_no: 'h1', platform_name: '星语', guild_verified: true, hall_state: 'QUEUEING' };
+  const answers = [{ items: [hall] }, { items: [] }];
+  const repository = { getConversationMetadataBatch: async () => answers.shift()! };
+  await new HallConversationMetadataLoader(repository, 'mine').load('h1');
+  const next = new HallConversationMetadataLoader(repository, 'mine');
+  expect(next.peek('h1')).toMatchObject({ platform_name: '星语', guild_verified: true });
+  expect(next.peek('h1')).not.toHaveProperty('hall_state');
+  expect(await next.load('h1')).toBeNull();
+  expect(next.peek('h1')).toBeNull();
+  expect(new HallConversationMetadataLoader(repository, 'other').peek('h1')).toBeUndefined();
+});

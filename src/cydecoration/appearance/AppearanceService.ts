@@ -72,6 +72,8 @@ interface Slot {
 interface Options {
   client: Pick<DecorationApiClient, 'resolveAppearances' | 'getRevisions' | 'getRelease' | 'getEquipped'>;
   getAccountUID: () => string;
+  /** A bubble will be drawn: what that takes can come beside its files. */
+  expectBubble?: () => void;
   /** Draws bubbles with a geometry of their own, once it can. */
   renderBubble?: (
     release: DecorationRelease,
@@ -514,6 +516,7 @@ export class DecorationAppearanceService implements DecorationAppearanceProvider
     const isRunning = slot.files?.isCurrent();
     if (!ref || isComplete || isEarly || isRunning || !this.isActive(slot)) return;
 
+    if (proof) this.options.expectBubble?.();
     const run = this.begin();
     const { signal } = run.controller;
     slot.files = run;

@@ -64,6 +64,7 @@ export function installAppearanceService(): void {
   const service = new DecorationAppearanceService({
     client: new DecorationApiClient(),
     getAccountUID: () => ZRApp.loginInfo.activeUID,
+    expectBubble: () => void BubbleArt.load().catch(() => {}),
     renderBubble,
     renderSprite,
     onPublicRevision: () => window.dispatchEvent(new Event(DECORATION_PUBLIC_REVISION)),

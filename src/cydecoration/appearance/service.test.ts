@@ -43,6 +43,7 @@ describe('the appearance service', () => {
   /** The same for what is known of a skin. */
   let releaseArrives: Promise<void> | undefined;
   let canDraw: boolean;
+  const expectBubble = vi.fn();
   const onPublicRevision = vi.fn();
 
   const available = (ref = refOf(release)): Partial<MessageAppearanceResolution> => ({
@@ -53,6 +54,7 @@ describe('the appearance service', () => {
   beforeEach(() => {
     vi.useFakeTimers({ now: START });
     onPublicRevision.mockReset();
+    expectBubble.mockReset();
     uid = 'u_1';
     release = bubbleRelease();
     worn = () => available();
@@ -68,6 +70,7 @@ describe('the appearance service', () => {
       getAccountUID: () => uid,
       onPublicRevision,
       random: () => 0,
+      expectBubble,
       renderBubble: async () => {
         if (!canDraw) throw new Error('no script');
         return { layout: () => ({}) };
@@ -119,6 +122,18 @@ describe('the appearance service', () => {
     for (let seq = 200; seq < 300; seq++) watch(seq, false);
     await pass();
     expect(batches).toEqual([50, 50, 20]);
+  });
+
+  it('has what draws bubbles come beside the files of the first one, and only then', async () => {
+    worn = () => ({ state: 'none', appearance: null });
+    watch(1);
+    await pass();
+    expect(expectBubble).not.toHaveBeenCalled();
+    worn = () => available();
+    releaseArrives = new Promise(() => {});
+    const { last } = watch(2);
+    await pass(500);
+    expect([expectBubble.mock.calls.length, last()]).toEqual([1, null]);
   });
 
   it('shows a bubble without a flicker until it is taken off', async () => {

@@ -1,4 +1,6 @@
 import { ZRApp } from '../../base/Service/ZRApp';
+import { flagOf, listOf, onlyText, parseJSON, recordOf } from '../../base/Utils/jsonValues';
+import { StorageService } from '../../base/Utils/StorageService';
 import { HallApiClient } from './api/HallApiClient';
 import type { HallConversationMetadataItem } from './records/runtime';
 import { tellHallGuildSummary } from './signals';
@@ -17,13 +19,20 @@ const MOST_GROUPS = 100;
 export class HallConversationMetadataLoader {
   /** Null for a group without facts. */
   private readonly values = new Map<string, Metadata>();
+  /** What the last page knew, until there is an answer: rows with facts are higher, and the list would jump. */
+  private readonly former: Map<string, Metadata>;
   private readonly pending = new Map<string, Pending>();
   private queued = new Set<string>();
   private flushScheduled = false;
 
   constructor(
     private readonly repository: Pick<HallApiClient, 'getConversationMetadataBatch'> = new HallApiClient(),
-  ) {}
+    /** Where the browser keeps them for the next page. */
+    private readonly place = 'zr-hall-list-facts',
+  ) {
+    const stored = listOf(parseJSON(StorageService.shared.getItem(place))).map(storedFacts);
+    this.former = new Map(stored.map((item) => [item.group_no, item]));
+  }
 
   load(group: string, force = false): Promise<Metadata> {
     const groupNo = group.trim();
@@ -45,12 +54,15 @@ export class HallConversationMetadataLoader {
 
   /** Undefined while nothing is known. */
   peek(groupNo: string): Metadata | undefined {
-    return this.values.get(groupNo.trim());
+    const key = groupNo.trim();
+    return this.values.has(key) ? this.values.get(key) : this.former.get(key);
   }
 
   clear(groupNo?: string): void {
-    if (groupNo === undefined) this.values.clear();
-    else this.values.delete(groupNo);
+    for (const known of [this.values, this.former]) {
+      if (groupNo === undefined) known.clear();
+      else known.delete(groupNo);
+    }
   }
 
   private schedule(): void {
@@ -77,10 +89,21 @@ export class HallConversationMetadataLoader {
       for (const groupNo of groupNos) {
         const item = found.get(groupNo) ?? null;
         this.values.set(groupNo, item);
+        this.former.delete(groupNo);
         this.settle(groupNo)?.resolve(item);
       }
+      this.keepLatest();
     } catch (failure) {
       for (const groupNo of groupNos) this.settle(groupNo)?.reject(failure);
+    }
+  }
+
+  private keepLatest(): void {
+    const latest = [...this.values.values()].filter((item) => item !== null).slice(-MOST_GROUPS);
+    try {
+      StorageService.shared.setItem(this.place, JSON.stringify(latest));
+    } catch {
+      // Then the next list jumps once.
     }
   }
 
@@ -91,12 +114,28 @@ export class HallConversationMetadataLoader {
   }
 }
 
+/** Without the state of the hall, which doesn't last. */
+function storedFacts(stored: unknown): HallConversationMetadataItem {
+  const item = recordOf(stored);
+  return {
+    group_no: onlyText(item.group_no),
+    platform_name: onlyText(item.platform_name),
+    platform_room_id: onlyText(item.platform_room_id),
+    guild_name: onlyText(item.guild_name),
+    guild_verified: flagOf(item.guild_verified),
+    verification_state: onlyText(item.verification_state),
+  };
+}
+
 let shared: { uid: string; loader: HallConversationMetadataLoader } | undefined;
 
 /** The page's one loader; another account gets a new one. */
 export function getHallConversationMetadataLoader(): HallConversationMetadataLoader {
   const { uid } = ZRApp.loginInfo;
-  if (shared?.uid !== uid) shared = { uid, loader: new HallConversationMetadataLoader() };
+  if (shared?.uid !== uid) {
+    const loader = new HallConversationMetadataLoader(undefined, `zr-hall-list-facts:${uid}`);
+    shared = { uid, loader };
+  }
   return shared.loader;
 }
 

@@ -50,11 +50,17 @@ export function HallTopCardUseEffect({ groupNo, serverOffset }: HallTopCardUseEf
   useEffect(() => {
     if (!ready) return;
     const request = new AbortController();
-    const ahead = Object.keys(newcomerPagEffects).map((id) =>
-      createNewcomerPagSource(id).loadAsset(request.signal),
-    );
-    // Whatever doesn't come now is fetched when it is needed.
-    Promise.allSettled([...ahead, ensurePagVideoDecoder()]);
+    const fetchAhead = async () => {
+      // One after another: on a slow line they would hold up what is to be seen now. Whatever doesn't come is fetched
+      // when it is needed.
+      await ensurePagVideoDecoder().catch(() => {});
+      for (const id of Object.keys(newcomerPagEffects)) {
+        await createNewcomerPagSource(id)
+          .loadAsset(request.signal)
+          .catch(() => {});
+      }
+    };
+    void fetchAhead();
     return () => request.abort();
   }, [ready]);
 
