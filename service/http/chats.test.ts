@@ -210,3 +210,20 @@ it('chats of others are closed to everybody else', async () => {
   expect(asked.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 400]);
   expect(await page(c, { channel_id: a.uid, channel_type: 1 })).toEqual([]);
 });
+
+it('what makes the pages of a whole hall ask anew can’t be done again and again', async () => {
+  const { message_id } = await a.send(group.channel_id, 2, '一');
+  const edit = { ...group, message_id, content_edit: { type: 1, content: '二' } };
+  const changes = [
+    ['POST', 'message/edit', edit],
+    ['PUT', `groups/${group.channel_id}/members/${a.uid}`, { remark: '夏' }],
+    ['PUT', 'user/current', { name: '知夏' }],
+  ] as const;
+  for (const [method, path, body] of changes) {
+    const statuses: number[] = [];
+    for (let count = 0; count < 30; count += 1) statuses.push((await a.ask(method, path, body)).status);
+    expect([statuses[9], statuses[29]]).toEqual([200, 400]);
+  }
+  service.control.advanceClock(60_000);
+  expect((await a.ask('POST', 'message/edit', edit)).status).toBe(200);
+});

@@ -11,6 +11,8 @@ import { groupOf, managedGroup, refuseStrangers } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
+import { Tries } from '../Tries.ts';
+import { MOST_CHANGES } from './profile.ts';
 
 type WithNo = { Params: { no: string } };
 
@@ -20,6 +22,7 @@ const NAMED = 3;
 /** How people come into groups and leave them. */
 export const groupMembers: Routes = (api, service) => {
   const { store, chat, clock, events, answers } = service;
+  const renamings = new Tries(clock, MOST_CHANGES, 60_000);
 
   const known = (uids: string[]) => {
     if (uids.some((uid) => !store.users.get(uid))) throw new Refusal('用户不存在');
@@ -114,6 +117,7 @@ export const groupMembers: Routes = (api, service) => {
     async ({ uid, params, body }) => {
       groupOf(store, uid, params.no);
       if (params.uid !== uid) throw new Refusal('只能修改自己的群昵称');
+      renamings.count(uid);
       store.changeMember(params.no, uid, {
         remark: new Fields<Requests['groups/:no/members/:uid']>(body).name('remark', 100),
       });

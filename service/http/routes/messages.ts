@@ -11,15 +11,19 @@ import { chatIn, listedChat } from '../access.ts';
 import { Fields, list } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import { lastWords, long, type Routes } from '../server.ts';
+import { Tries } from '../Tries.ts';
 import { extraView, messageView, reminderView } from '../views.ts';
 import { REVOKE_SECONDS } from './common.ts';
 
 /** Each may be a bundle of 1 MB, and nobody else is answered while a page is put together. */
 const LARGEST_PAGE = 50;
 const MOST_EXTRAS = 100;
+/** Of one person in a minute: the pages of a whole hall ask for each. */
+const MOST_EDITS = 20;
 
 export const messages: Routes = (api, service) => {
   const { store, events, clock, chat, effort } = service;
+  const edits = new Tries(clock, MOST_EDITS, 60_000);
 
   /** The message that a request names, if `uid` can see it. */
   function messageIn(uid: string, channel: string, id: string): StoredMessage {
@@ -142,6 +146,7 @@ export const messages: Routes = (api, service) => {
     ) {
       throw new Refusal('不能修改这条消息');
     }
+    edits.count(uid);
     const { written } = store;
     store.changeExtra(message, {
       content_edit: truePayload(store, uid, channel, content),

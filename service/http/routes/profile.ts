@@ -5,14 +5,20 @@ import { acquaintances } from '../../store/relations.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
+import { Tries } from '../Tries.ts';
 import { receivePicture } from '../uploads.ts';
+
+/** Of one person in a minute: the pages of everybody who knows them ask for each. */
+export const MOST_CHANGES = 20;
 
 /** What people change about themselves. Everybody who sees them somewhere hears of it. */
 export const profile: Routes = (api, service) => {
   const { store, events, files } = service;
+  const changes = new Tries(service.clock, MOST_CHANGES, 60_000);
   api.post<{ Params: { uid: string } }>('/users/:uid/avatar', async (request) => {
     const { uid } = request;
     if (request.params.uid !== uid) throw new Refusal('只能修改自己的头像');
+    changes.count(uid);
     const avatar = await receivePicture(request, files);
     const before = store.users.get(uid)!.avatar;
     store.users.patch(uid, { avatar });
@@ -25,6 +31,7 @@ export const profile: Routes = (api, service) => {
   });
 
   api.put('/user/current', async ({ uid, body }) => {
+    changes.count(uid);
     const fields = new Fields<Requests['user/current']>(body);
     if (fields.has('name')) {
       const name = fields.name('name');
