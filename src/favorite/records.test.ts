@@ -44,6 +44,10 @@ test('links stand out of a text, and lead to the web only', () => {
     ['a.example/x?y', 'https://a.example/x?y'],
     ['http://b.example/', 'http://b.example/'],
   ]);
+  expect(links('报名：https://a.example/歌单?y=1，别忘了（见b.example/z）')).toEqual([
+    ['https://a.example/歌单?y=1', 'https://a.example/歌单?y=1'],
+    ['b.example/z', 'https://b.example/z'],
+  ]);
   expect(links('javascript:alert(1)')).toEqual([]);
   expect(
     linkPieces('一 www.a.example 二')
