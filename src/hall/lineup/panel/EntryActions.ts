@@ -7,6 +7,7 @@ import { createHallRequestId } from '../../core/requestIds';
 import { activeMemberships, remainingTaskHundredths, standbyMemberships } from '../../core/runtime/lineup';
 import {
   awayReplaceStatus,
+  BUSY,
   fightOptions,
   fightStatus,
   membershipCancelCheck,
@@ -54,7 +55,7 @@ export class EntryActions {
     const { vm } = this;
     const { open, reason } = membershipCancelCheck(vm.situation, cycle, membership);
     if (open && !vm.busy && cycle) vm.confirm({ kind: 'cancel', cycle, membership });
-    else vm.showNotice(reason || '当前不可取消麦序');
+    else vm.showNotice(reason || (vm.busy ? BUSY : '当前不可取消麦序'));
   }
 
   cancel(cycle: HallQueueCycle, membership: HallQueueMembership): void {

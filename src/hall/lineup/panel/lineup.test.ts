@@ -227,6 +227,8 @@ test('a cancelled place is named by the versions that were seen; a 422 reads not
   const cancel = vi.spyOn(vm.api, 'cancelQueueCycleMembership').mockRejectedValue(refusal(422, '不能取消'));
   const { cycle, members } = vm.scene.shown;
   vm.entries.cancel(cycle!, members[0]);
+  vm.entries.askCancel(cycle, members[0]);
+  expect(vm.notice).toBe('正在处理其他排麦操作');
   await vi.waitFor(() => expect(vm.notice).toBe('不能取消'));
   expect(cancel.mock.calls).toEqual([['g1', 'c1', 'm-me', '7', '3', expect.any(String)]]);
   expect(readContext).not.toHaveBeenCalled();
