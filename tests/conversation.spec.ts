@@ -274,8 +274,10 @@ test.describe('sending', () => {
     await openChat(page, friend);
     await expect(message(page, '听得到吗')).toContainText('你们还不是好友');
     await corvale.request(friend, 'DELETE', `user/blacklist/${me}`);
-    await page.getByRole('button', { name: '发送失败，重新发送' }).click();
-    await page.getByRole('button', { name: '是', exact: true }).click();
+    await page.getByRole('button', { name: '发送失败，重新发送' }).press('Enter');
+    await expect(page.getByRole('button', { name: '是', exact: true })).toBeFocused();
+    await page.keyboard.press('Enter');
+    await expect(box(page)).toBeFocused();
     await expect(message(page, '听得到吗').locator('.icon-message-succeeded')).toBeVisible();
     await expect(message(page, '听得到吗')).toHaveCount(1);
   });

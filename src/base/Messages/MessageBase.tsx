@@ -285,7 +285,10 @@ export class MessageBase extends Component<MessageBaseProps, MessageBaseState> {
   };
 
   private readonly resend = () => {
+    const { message, context } = this.props;
+    // The mark that was pressed goes with its row.
+    context.messageInputContext().focus();
     // The new row tells by itself when it isn't taken either.
-    this.props.context.resendMessage(this.props.message.message).catch(nothing);
+    context.resendMessage(message.message).catch(nothing);
   };
 }

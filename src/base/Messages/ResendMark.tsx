@@ -1,13 +1,55 @@
-import { Popconfirm } from 'antd';
+import { Button } from 'antd';
+import { useRef, useState } from 'react';
+import { beside } from '../Components/Layer/beside';
+import { Layer } from '../Components/Layer/Layer';
 import { Icon } from '../Components/Look/Icon';
+
+const place = beside({ side: 'top', align: 'center' });
 
 /** The mark of a message that didn't go out; asks before it sends it again. */
 export function ResendMark({ onResend }: { onResend: () => void }) {
+  const mark = useRef<HTMLButtonElement>(null);
+  const [asks, setAsks] = useState(false);
+  const close = () => setAsks(false);
+  const resend = () => {
+    close();
+    onResend();
+  };
   return (
-    <Popconfirm title="是否重新发送" okText="是" cancelText="否" icon={null} onConfirm={onResend}>
-      <button type="button" className="messageFail" aria-label="发送失败，重新发送">
+    <>
+      <button
+        ref={mark}
+        type="button"
+        className="messageFail"
+        aria-label="发送失败，重新发送"
+        aria-haspopup="dialog"
+        onClick={() => setAsks(!asks)}
+      >
         <Icon name="fail-solid" size={20} />
       </button>
-    </Popconfirm>
+      {asks && (
+        <Layer
+          anchor={mark}
+          place={place}
+          role="dialog"
+          label="是否重新发送"
+          className="zr-resend"
+          focus="first"
+          followsAnchor
+          holdTab
+          onDismiss={close}
+        >
+          是否重新发送
+          <div className="zr-resend-buttons">
+            <Button size="small" type="primary" onClick={resend}>
+              是
+            </Button>
+            <Button size="small" onClick={close}>
+              否
+            </Button>
+          </div>
+        </Layer>
+      )}
+    </>
   );
 }
