@@ -288,6 +288,26 @@ test.describe('pictures', () => {
     await expect(pictures(other)).toHaveCount(3);
   });
 
+  test('that are pasted into a form over the chat don’t go to the chat', async ({ corvale }) => {
+    const page = await corvale.open('知夏');
+    await openChat(page, '白榆');
+    const paste = (type: string) =>
+      page.evaluate((type) => {
+        const clipboardData = new DataTransfer();
+        clipboardData.items.add(new File(['x'], 'a', { type }));
+        const event = new ClipboardEvent('paste', { clipboardData, bubbles: true });
+        document.activeElement!.dispatchEvent(event);
+      }, type);
+    await page.getByRole('button', { name: '发送名片' }).click();
+    await expect(page.getByRole('dialog').getByPlaceholder('搜索')).toBeFocused();
+    for (const type of ['image/png', 'text/csv']) await paste(type);
+    await expect(page.getByRole('dialog')).toHaveCount(1);
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('dialog')).toBeHidden();
+    await paste('text/csv');
+    await expect(page.getByRole('dialog', { name: '发送文件' })).toBeVisible();
+  });
+
   test('of the screen are shown before they are sent', async ({ corvale }) => {
     const page = await corvale.open('知夏');
     await openChat(page, '白榆');

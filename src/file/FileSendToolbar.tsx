@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { FilePicker } from '../base/Components/Toolbars/FilePicker';
 import type { ToolbarProps } from '../base/Components/Toolbars/ToolbarProps';
-import { filesOf, takesFile } from '../base/Components/Toolbars/takesFile';
+import { filesOf, pastedForChat, takesFile } from '../base/Components/Toolbars/takesFile';
 import { usePictureSending } from '../base/Components/Toolbars/usePictureSending';
 import { isChatPicture } from '../base/Utils/chatFiles';
 import { FileContent } from './FileContent';
@@ -39,8 +39,9 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
   );
 
   useEffect(() => {
-    const onPaste = ({ clipboardData }: ClipboardEvent) => {
-      const [pasted] = clipboardData ? filesOf(clipboardData) : [];
+    const onPaste = (event: ClipboardEvent) => {
+      const data = pastedForChat(event);
+      const [pasted] = data ? filesOf(data) : [];
       // Pictures belong to the tool beside this one.
       if (pasted && !isChatPicture(pasted)) offer(pasted);
     };

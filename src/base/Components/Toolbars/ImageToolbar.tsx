@@ -2,7 +2,7 @@ import { useCallback, useEffect } from 'react';
 import { CHAT_PICTURE_TYPES, isChatPicture } from '../../Utils/chatFiles';
 import { FilePicker } from './FilePicker';
 import type { ToolbarProps } from './ToolbarProps';
-import { takesFile } from './takesFile';
+import { pastedForChat, takesFile } from './takesFile';
 import { usePictureSending } from './usePictureSending';
 
 /** Sends a picture that was chosen, pasted or dropped. */
@@ -16,7 +16,7 @@ export function ImageToolbar({ icon, conversationContext }: ToolbarProps) {
   );
 
   useEffect(() => {
-    const onPaste = ({ clipboardData }: ClipboardEvent) => offerPicture(clipboardData?.files[0]);
+    const onPaste = (event: ClipboardEvent) => offerPicture(pastedForChat(event)?.files[0]);
     window.addEventListener('paste', onPaste);
     return () => window.removeEventListener('paste', onPaste);
   }, [offerPicture]);
