@@ -34,11 +34,11 @@ import { formOf, hallDataCenterGroupPath, hallGroupPath, joined, pathOf, writeBo
 /** Guilds, how a hall presents itself, and the facts of the data centre. */
 export class HallGuildRequests extends HallReportRequests {
   getRoomProfile(groupNo: string): Promise<RoomProfile> {
-    return this.get(`${hallGroupPath(groupNo)}/profile`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/profile`);
   }
 
   getRoomProfileOptions(groupNo: string): Promise<RoomProfileOptions> {
-    return this.get(`${hallGroupPath(groupNo)}/profile/options`);
+    return this.getSoon(`${hallGroupPath(groupNo)}/profile/options`);
   }
 
   updateRoomProfile(

@@ -52,6 +52,7 @@ beforeEach(() => {
   for (const kind of ['success', 'error', 'warning'] as const) vi.spyOn(toast, kind).mockReturnValue();
 });
 afterEach(() => {
+  vi.useRealTimers();
   vm.didUnMount();
   invalidateHallRoomProfile();
   vi.clearAllMocks();
@@ -125,6 +126,22 @@ test('what is changed during a write is saved after it, on top of what that has 
   await writes.answer(profile('3', { room_type: type('male'), platform_room_id: '90' }));
   await saved;
   expect([vm.room, ...shown()]).toEqual(['90', '3', 'male', false]);
+});
+
+test('a write that the line has swallowed doesn’t hold up the next one', async () => {
+  vi.useFakeTimers();
+  open(profile('1'));
+  void vm.saveType('male');
+  void vm.saveRoom('90');
+  await vi.advanceTimersByTimeAsync(15_000);
+  // The first look at the opening, then the one at what has been stored.
+  for (let looks = 0; looks < 2; looks += 1) void reads.answer(profile('1'));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(writes.ask).toHaveBeenCalledTimes(2);
+  // The first one comes after all, too late to count.
+  for (const version of ['2', '3']) void writes.answer(profile(version, { platform_room_id: '90' }));
+  await vi.advanceTimersByTimeAsync(0);
+  expect([vm.room, ...shown()]).toEqual(['90', '3', 'song', false]);
 });
 
 test('a dropped copy is read again, and a profile that can’t be read isn’t asked for without end', async () => {

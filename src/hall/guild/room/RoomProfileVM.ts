@@ -5,6 +5,7 @@ import { ProviderListener } from '../../../base/Service/Provider';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypeGroup } from '../../../im/wire';
+import { answeredInTime } from '../../core/answeredInTime';
 import { HallApiClient } from '../../core/api/HallApiClient';
 import { hallErrorText, hallRequestErrorText } from '../../core/api/HallApiError';
 import type { RoomProfile, RoomProfileChanges, RoomProfileOptions } from '../../core/records/guild';
@@ -213,7 +214,7 @@ export class RoomProfileVM extends ProviderListener {
   private async put(changes: RoomProfileChanges): Promise<boolean> {
     try {
       const { version } = this.profile!;
-      const saved = await this.repository.updateRoomProfile(this.groupNo, changes, version);
+      const saved = await answeredInTime(this.repository.updateRoomProfile(this.groupNo, changes, version));
       // What waits to be saved builds on it, also when the page has been left.
       this.profile = saved;
       if (this.gone) return false;
@@ -289,7 +290,9 @@ export class RoomProfileVM extends ProviderListener {
   private async rename(name: string): Promise<boolean> {
     const channel = new Channel(this.groupNo, ChannelTypeGroup);
     try {
-      await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.channelName, name);
+      await answeredInTime(
+        ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.channelName, name),
+      );
       if (this.gone) return true;
       this.apply({ ...this.profile!, group_name: name }, { own: true });
     } catch (failure) {
