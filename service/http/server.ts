@@ -72,8 +72,8 @@ export function createServer(service: Service, families: Routes[], control?: Con
       return reply.code(error.status).send({ msg: error.msg, request_id, ...error.facts });
     }
     if ((error.statusCode ?? 500) < 500) return reply.code(400).send({ msg: '请求格式不正确' });
-    // Pages are left and loaded again while a reply is on its way.
-    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') {
+    // Pages are left, and lines break, while a reply or an upload is on its way.
+    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE' && error.code !== 'ECONNRESET') {
       console.error(`${request.method} ${request.routeOptions.url}: ${error.stack}`);
     }
     return reply.code(500).send({ msg: '服务出错了，请稍后再试' });
