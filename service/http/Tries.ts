@@ -16,9 +16,14 @@ export class Tries {
 
   /** Counts one attempt; it throws when there were too many. */
   count(key: string): void {
+    if (!this.allows(key)) throw new Refusal('尝试次数过多，请稍后再试');
+  }
+
+  /** The same for whoever tells it in another way. */
+  allows(key: string): boolean {
     const now = this.clock.steady();
     const recent = (this.times.get(key) ?? []).filter((time) => time > now - this.ms);
-    if (recent.length >= this.limit) throw new Refusal('尝试次数过多，请稍后再试');
+    if (recent.length >= this.limit) return false;
     // Those that were used last stand last.
     this.times.delete(key);
     this.times.set(key, [...recent, now]);
@@ -26,6 +31,7 @@ export class Tries {
       if (this.times.size <= MOST_KEYS && times.at(-1)! > now - this.ms) break;
       this.times.delete(old);
     }
+    return true;
   }
 
   /** After a success earlier failures no longer count. */

@@ -15,6 +15,7 @@ import {
 } from '../../src/im/wire.ts';
 import type { Clock } from '../Clock.ts';
 import type { DailyLimit } from '../DailyLimit.ts';
+import { Tries } from '../http/Tries.ts';
 import { channelKey, groupOfChannel } from '../store/channels.ts';
 import type { StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
@@ -41,18 +42,25 @@ export interface NewMessage {
 /** Of one person in one chat, the newest. */
 const KEPT_MENTIONS = 50;
 
+/** Of one person in a minute: after each the pages of a whole hall may ask for their reminders. */
+const MOST_MENTIONS = 60;
+
 /** News that a page can't read anywhere later. */
 const NEWS = [MOMENT_COMMAND];
 
 /** Answers what clients send over their connections, and stores messages for everybody else in the service. */
 export class Chat implements FrameHandler {
+  private readonly mentions: Tries;
+
   constructor(
     private readonly store: Store,
     private readonly sockets: Sockets,
     private readonly events: Events,
     private readonly clock: Clock,
     private readonly sent: DailyLimit,
-  ) {}
+  ) {
+    this.mentions = new Tries(clock, MOST_MENTIONS, 60_000);
+  }
 
   frame(connection: Connection, frame: ClientFrame): void {
     if (frame.t === 'connect' && !connection.uid) this.connect(connection, frame);
@@ -155,7 +163,8 @@ export class Chat implements FrameHandler {
     if (isServiceOnly(frame.payload.type)) return { reason: Reason.notAllowSend };
     const reason = this.mayWrite(uid, frame.channel_id, frame.channel_type);
     if (reason !== Reason.success) return { reason };
-    if (!this.sent.allows(uid)) return { reason: Reason.systemError };
+    const isTooMuch = !this.sent.allows(uid) || (frame.payload.mention && !this.mentions.allows(uid));
+    if (isTooMuch) return { reason: Reason.systemError };
     const { client_msg_no: no, client_seq, setting } = frame;
     const payload = truePayload(this.store, uid, channel, frame.payload);
     const { written } = this.store;

@@ -138,6 +138,14 @@ describe('refused', () => {
     expect([(await a.send(a.uid, 1, '短')).reason, (await draft()).status]).toEqual([Reason.success, 200]);
   });
 
+  it('whoever calls a whole group again and again', async () => {
+    const a = await service.connect('阿鹿');
+    const call = () => a.send('g_880214', 2, { type: 1, content: '@所有人', mention: { all: 1 } });
+    const reasons = (await Promise.all(Array.from({ length: 61 }, call))).map(({ reason }) => reason);
+    expect([reasons[59], reasons[60]]).toEqual([Reason.success, Reason.systemError]);
+    expect((await a.send('g_880214', 2, '在吗')).reason).toBe(Reason.success);
+  });
+
   it('writing to groups, people and strangers that one may not write to', async () => {
     const a = await service.connect('半夏');
     const reasons = await Promise.all([
