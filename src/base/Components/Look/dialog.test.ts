@@ -38,3 +38,15 @@ it('stays open and says why when the action fails, and can be tried again', asyn
   expect(await agreed).toBe(true);
   expect(onOk).toHaveBeenCalledTimes(2);
 });
+
+it('waits no longer for an action that nobody answers', async () => {
+  vi.useFakeTimers();
+  const answer = dialog.confirm({ content: '清空聊天记录？', onOk: () => new Promise(() => {}) });
+  (await button('确定')).click();
+  await vi.advanceTimersByTimeAsync(20_000);
+  const cancel = await button('取消');
+  await vi.waitUntil(() => !cancel.disabled);
+  vi.useRealTimers();
+  cancel.click();
+  expect(await answer).toBe(false);
+});
