@@ -43,6 +43,14 @@ test('what people wrote is drawn as text, and the hits in it are marked', async 
   expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
 });
 
+test('what one has written oneself isn’t shown as the other’s', async ({ corvale }) => {
+  say(corvale, '暗号一');
+  corvale.control!.sendMessage(me, uidOf('白榆'), 1, '暗号二');
+  const page = await openSearch(corvale);
+  await field(page).fill('暗号');
+  await expect(hits(page).locator('.zr-globalsearch-item-digest')).toHaveText(['知夏: 暗号二', '暗号一']);
+});
+
 test('a page that fails is asked for again by the next scroll', async ({ corvale }) => {
   for (let number = 1; number <= 45; number += 1) say(corvale, `暗号第${number}条`);
   const page = await openSearch(corvale);

@@ -16,7 +16,9 @@ interface MessageItemProps {
 
 export function MessageItem({ item, narrow, onClick }: MessageItemProps) {
   const { channel, from_uid, timestamp } = item;
-  const sender = channel.channel_type !== ChannelTypePerson && from_uid ? senderTitle(from_uid) : '';
+  // The row bears the other person's name, who hasn't written one's own messages.
+  const isTheirs = channel.channel_type === ChannelTypePerson && from_uid === channel.channel_id;
+  const sender = from_uid && !isTheirs ? senderTitle(from_uid) : '';
   const digest = maskMarked(messageDigest(item));
   return (
     <button type="button" className="zr-globalsearch-item" onClick={onClick}>
