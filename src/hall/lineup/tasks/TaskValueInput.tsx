@@ -22,7 +22,9 @@ export function TaskValueInput(props: TaskValueInputProps) {
       aria-invalid={invalid || undefined}
       disabled={disabled}
       onChange={({ target }) => {
-        if (/^\d{0,8}(\.\d{0,2})?$/.test(target.value)) onChange(target.value);
+        // A Chinese keyboard may give another point. Left out like a letter, it would make 5 of 0.5.
+        const text = target.value.normalize('NFKC').replace('。', '.');
+        if (/^\d{0,8}(\.\d{0,2})?$/.test(text)) onChange(text);
       }}
       onKeyDown={({ key }) => {
         if (key === 'Enter') onEnter();
