@@ -18,11 +18,14 @@ type WithNo = { Params: { no: string } };
 
 /** Names of a new group are made of its first people. */
 const NAMED = 3;
+/** Of one person in a day: each stands in the chat lists of all its members. */
+const MOST_GROUPS = 50;
 
 /** How people come into groups and leave them. */
 export const groupMembers: Routes = (api, service) => {
   const { store, chat, clock, events, answers } = service;
   const renamings = new Tries(clock, MOST_CHANGES, 60_000);
+  const created = new Tries(clock, MOST_GROUPS, 86_400_000);
 
   const known = (uids: string[]) => {
     if (uids.some((uid) => !store.users.get(uid))) throw new Refusal('用户不存在');
@@ -40,6 +43,7 @@ export const groupMembers: Routes = (api, service) => {
     const others = known(members).filter((other) => other !== uid);
     if (!others.length) throw new Refusal('请选择联系人');
     refuseStrangers(store, uid, others);
+    if (!created.allows(uid)) throw new Refusal('今天创建的群聊过多，请明天再试');
     const group_no = `g_${1_000_000 + store.next()}`;
     const names = [uid, ...others].slice(0, NAMED).map((one) => store.users.get(one)!.name);
     store.groups.put(group_no, {
