@@ -4,6 +4,7 @@ import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { failureMessage } from '../../base/Utils/Failure';
+import { heardSoon } from '../../base/Utils/heardSoon';
 import { requestIds } from '../../base/Utils/requestIds';
 import { SuperGroup } from '../../base/Utils/SuperGroup';
 import { im } from '../../im';
@@ -110,7 +111,9 @@ export class MemberPickerVM extends ProviderListener {
     const isNew = this.action === OrganizationalGroupNewAction.createGroup;
     const source = ZRApp.dataSource.channelDataSource;
     try {
-      await (isNew ? source.createChannel(uids, this.attempt) : source.addSubscribers(this.channel, uids));
+      await heardSoon<unknown>(
+        isNew ? source.createChannel(uids, this.attempt) : source.addSubscribers(this.channel, uids),
+      );
       if (!isNew && this.needsApproval()) toast.success('已发送邀请，等待群主或管理员确认');
       this.submitting = false;
       this.close();

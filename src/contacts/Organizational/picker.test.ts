@@ -91,6 +91,14 @@ test('a failed load can be repeated; one request runs at a time, and its failure
   await first;
   expect(source.addSubscribers).toHaveBeenCalledExactlyOnceWith(group, ['a']);
   expect(error).toHaveBeenCalledExactlyOnceWith('添加成员失败，请重试');
+
+  vi.useFakeTimers();
+  source.addSubscribers.mockReturnValueOnce(new Promise(() => {}));
+  const unheard = vm.confirm();
+  await vi.advanceTimersByTimeAsync(20_000);
+  await unheard;
+  vi.useRealTimers();
+  expect(vm.submitting).toBe(false);
   source.addSubscribers.mockResolvedValue({});
   await vm.confirm();
   expect([vm.isOpen, vm.chosen]).toEqual([false, []]);

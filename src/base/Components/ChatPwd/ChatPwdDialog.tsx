@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useId, useRef, useState } from 'react';
 import { ZRApp } from '../../Service/ZRApp';
 import { chatPwdDigest } from '../../Utils/chatPwdDigest';
 import { failureMessage } from '../../Utils/Failure';
+import { heardSoon } from '../../Utils/heardSoon';
 import { useFocusReturn } from '../../Utils/useFocusReturn';
 import { toast } from '../Look/toast';
 import { CodeInput } from './CodeInput';
@@ -46,11 +47,10 @@ export function ChatPwdDialog({ existing, onCancel, onSaved }: ChatPwdDialogProp
     // The button that was pressed can't hold the focus while it is disabled.
     if (!(document.activeElement instanceof HTMLInputElement)) firstField.current?.focus();
     try {
-      await ZRApp.apiClient.post('user/chatpwd', {
-        login_pwd: loginPwd,
-        chat_pwd: digest,
-      } satisfies Requests['user/chatpwd']);
-      ZRApp.loginInfo.update({ chatPwd: digest });
+      const change: Requests['user/chatpwd'] = { login_pwd: loginPwd, chat_pwd: digest };
+      const changed = ZRApp.apiClient.post('user/chatpwd', change);
+      // Also when the dialog no longer waits for it.
+      await heardSoon(changed.then(() => ZRApp.loginInfo.update({ chatPwd: digest })));
       toast.success(existing ? '聊天密码已修改' : '聊天密码已设置');
       onSaved(digest);
     } catch (failure) {

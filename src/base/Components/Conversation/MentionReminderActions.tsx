@@ -4,6 +4,7 @@ import { PositionViewClass } from '../../Messages/styleNames';
 import { captureMentionClearBoundary, clearMentionReminders } from '../../Service/MentionReminders';
 import { ZRApp } from '../../Service/ZRApp';
 import { failureMessage } from '../../Utils/Failure';
+import { heardSoon } from '../../Utils/heardSoon';
 import { useBusy } from '../../Utils/useBusy';
 import { ConfirmDialog } from '../Look/ConfirmDialog';
 import { toast } from '../Look/toast';
@@ -65,7 +66,8 @@ export function ClearMentionReminderConfirm({ target, onClose }: ClearMentionRem
     if (isCurrent()) toast.error(failureMessage(failure, '清除 @ 提醒失败，请重试'));
   };
   const clear = () => {
-    if (isCurrent()) run(() => clearMentionReminders(target.channel, target.upToMessageSeq), cleared, failed);
+    if (isCurrent())
+      run(() => heardSoon(clearMentionReminders(target.channel, target.upToMessageSeq)), cleared, failed);
   };
 
   return (

@@ -1,14 +1,11 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { withinTime } from '../../../im/withinTime';
 import { failureMessage } from '../../Utils/Failure';
+import { heardSoon } from '../../Utils/heardSoon';
 import { noteFocus } from '../../Utils/noteFocus';
 import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 import { KitProvider } from './KitProvider';
 import { toast } from './toast';
-
-/** A line that swallows an answer doesn't say so, and nobody can do anything else while a dialog waits. */
-const PATIENCE_MS = 20_000;
 
 export interface DialogOptions
   extends Pick<ConfirmDialogProps, 'title' | 'icon' | 'okText' | 'cancelText' | 'danger'> {
@@ -51,7 +48,7 @@ function ask({ content, onOk, ...look }: DialogOptions): Promise<boolean> {
         const result = onOk?.();
         if (result instanceof Promise) {
           draw(true, true);
-          await withinTime(result, PATIENCE_MS, new Error('网络连接失败，请稍后重试'));
+          await heardSoon(result);
         }
         close(true);
       } catch (error) {
