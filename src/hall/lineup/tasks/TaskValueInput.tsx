@@ -22,7 +22,7 @@ export function TaskValueInput(props: TaskValueInputProps) {
       aria-invalid={invalid || undefined}
       disabled={disabled}
       onChange={({ target }) => {
-        // A Chinese keyboard may give another point. Left out like a letter, it would make 5 of 0.5.
+        // A Chinese keyboard may give another point. Left out like a letter, it would make 15 of 1.5.
         const text = target.value.normalize('NFKC').replace('。', '.');
         if (/^\d{0,8}(\.\d{0,2})?$/.test(text)) onChange(text);
       }}
