@@ -4,6 +4,8 @@ import { Refusal } from './Refusal.ts';
 /** Strangers can ask for any number of phones, and must not push out those that they have tried too often. */
 const MOST_KEYS = 200_000;
 
+export const DAY_MS = 86_400_000;
+
 /** Counts attempts by key and refuses more than `limit` of them within `ms`. */
 export class Tries {
   private readonly times = new Map<string, number[]>();

@@ -211,18 +211,20 @@ it('chats of others are closed to everybody else', async () => {
   expect(await page(c, { channel_id: a.uid, channel_type: 1 })).toEqual([]);
 });
 
-it('what makes the pages of a whole hall ask anew can’t be done again and again', async () => {
+it('what all pages of a hall ask for, or lists that are read whole, can’t be made without an end', async () => {
   const { message_id } = await a.send(group.channel_id, 2, '一');
   const edit = { ...group, message_id, content_edit: { type: 1, content: '二' } };
   const changes = [
-    ['POST', 'message/edit', edit],
-    ['PUT', `groups/${group.channel_id}/members/${a.uid}`, { remark: '夏' }],
-    ['PUT', 'user/current', { name: '知夏' }],
+    [20, 'POST', 'message/edit', edit],
+    [20, 'PUT', `groups/${group.channel_id}/members/${a.uid}`, { remark: '夏' }],
+    [20, 'PUT', 'user/current', { name: '知夏' }],
+    [50, 'POST', 'group/create', { members: [b.uid] }],
+    [200, 'POST', 'label', { name: '熟人', member_uids: [], group_ids: [] }],
+    [100, 'POST', 'moments', { text: '收工', privacy_type: 'private' }],
   ] as const;
-  for (const [method, path, body] of changes) {
-    const statuses: number[] = [];
-    for (let count = 0; count < 30; count += 1) statuses.push((await a.ask(method, path, body)).status);
-    expect([statuses[9], statuses[29]]).toEqual([200, 400]);
+  for (const [most, method, path, body] of changes) {
+    const replies = await Promise.all(Array.from({ length: most + 5 }, () => a.ask(method, path, body)));
+    expect([path, replies.filter(({ status }) => status === 200).length]).toEqual([path, most]);
   }
   service.control.advanceClock(60_000);
   expect((await a.ask('POST', 'message/edit', edit)).status).toBe(200);

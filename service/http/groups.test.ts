@@ -42,13 +42,6 @@ it('a new group has its maker as owner, everybody once, and a first line that al
   expect((await owner.ask('POST', 'group/create', { members: [owner.uid] })).status).toBe(400);
 });
 
-it('nobody fills the chat lists of others with new groups', async () => {
-  const maker = await service.login('江晚');
-  const make = () => maker.ask('POST', 'group/create', { members: [owner.uid] });
-  const made = await Promise.all(Array.from({ length: 60 }, make));
-  expect(made.filter(({ status }) => status === 200)).toHaveLength(50);
-});
-
 it('where invitations are checked, only managers hear of one, and one of them decides once', async () => {
   await ask(owner, 'PUT', '/setting', { invite: 1 });
   for (const peer of [member, manager]) await peer.ask('DELETE', `conversations/${no}/2`);

@@ -10,6 +10,7 @@ import { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { sendFile } from '../http/routes/files.ts';
 import type { Routes } from '../http/server.ts';
+import { DAY_MS, Tries } from '../http/Tries.ts';
 import type { Service } from '../Service.ts';
 import { tellOfMoment } from './news.ts';
 import { type Moment, momentRows } from './rows.ts';
@@ -20,10 +21,15 @@ type WithComment = { Params: { no: string; id: string } };
 
 /** As many as a user card can show pictures of. */
 const LATEST = 20;
+/** Of one person in a day. Friends look through all of them. */
+const MOST_MOMENTS = 100;
+const MOST_COMMENTS = 1_000;
 
 export const momentRoutes: Routes = (api, service) => {
   const { store, clock, files } = service;
   const { moments, likes, comments, media, covers, commentsOf, likesOf } = momentRows(store);
+  const published = new Tries(clock, MOST_MOMENTS, DAY_MS);
+  const commented = new Tries(clock, MOST_COMMENTS, DAY_MS);
 
   /** One that isn't there and one that isn't for this person are the same to them. */
   const seen = (uid: string, no: string): Moment => {
@@ -73,6 +79,7 @@ export const momentRoutes: Routes = (api, service) => {
     for (const path of [...imgs, video_path, video_cover_path]) {
       if (path && media.get(path)?.uid !== uid) throw new Refusal('媒体路径无效，请重新选择文件并上传');
     }
+    published.count(uid);
     const no = `m_${store.next()}`;
     const moment = moments.put(no, {
       no,
@@ -125,6 +132,7 @@ export const momentRoutes: Routes = (api, service) => {
     const moment = seen(uid, no);
     const fields = new Fields<MomentCommentBody>(body);
     const { content } = byTheRules(() => buildMomentCommentBody({ content: fields.text('content', '') }));
+    commented.count(uid);
     // Whom it answers is whoever wrote that comment, whatever the request says.
     const answered = comments.get(fields.text('reply_comment_id', ''));
     const id = `c_${store.next()}`;

@@ -6,13 +6,17 @@ import type { Favorite } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import { long, type Routes } from '../server.ts';
+import { DAY_MS, Tries } from '../Tries.ts';
 
 const LARGEST_PAGE = 50;
+/** Of one person in a day. All are looked through for each page. */
+const MOST_KEPT = 2_000;
 
 type WithKey = { Params: { key: string } };
 
 /** The messages that users keep. */
 export const favorites: Routes = (api, { store, clock }) => {
+  const kept = new Tries(clock, MOST_KEPT, DAY_MS);
   const mine = (uid: string) => [...store.favorites.values()].filter((one) => one.uid === uid);
   const rowOf = (uid: string, key: string) => {
     const row = `${uid}|${key}`;
@@ -53,6 +57,7 @@ export const favorites: Routes = (api, { store, clock }) => {
     const key = fields.text('unique_key', undefined, 64);
     const type = fields.int('type');
     if (!isRecord(payload) || isTooLarge({ ...payload, type })) throw new Refusal('这条消息不能收藏');
+    kept.count(uid);
     const favorite: Favorite = {
       uid,
       key,

@@ -11,7 +11,7 @@ import { groupOf, managedGroup, refuseStrangers } from '../access.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
-import { Tries } from '../Tries.ts';
+import { DAY_MS, Tries } from '../Tries.ts';
 import { MOST_CHANGES } from './profile.ts';
 
 type WithNo = { Params: { no: string } };
@@ -25,7 +25,7 @@ const MOST_GROUPS = 50;
 export const groupMembers: Routes = (api, service) => {
   const { store, chat, clock, events, answers } = service;
   const renamings = new Tries(clock, MOST_CHANGES, 60_000);
-  const created = new Tries(clock, MOST_GROUPS, 86_400_000);
+  const created = new Tries(clock, MOST_GROUPS, DAY_MS);
 
   const known = (uids: string[]) => {
     if (uids.some((uid) => !store.users.get(uid))) throw new Refusal('用户不存在');

@@ -3,11 +3,17 @@ import type { Label } from '../../store/records.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
+import { DAY_MS, Tries } from '../Tries.ts';
+
+/** Of one person in a day. All are read at once. */
+const MOST_LABELS = 200;
 
 type WithID = { Params: { id: string } };
 
 /** Each user's named sets of people and groups. */
-export const labels: Routes = (api, { store }) => {
+export const labels: Routes = (api, { store, clock }) => {
+  const made = new Tries(clock, MOST_LABELS, DAY_MS);
+
   function mine(uid: string, id: string): Label {
     const label = store.labels.get(id);
     if (label?.uid !== uid) throw new Refusal('标签不存在');
@@ -43,6 +49,7 @@ export const labels: Routes = (api, { store }) => {
   );
 
   api.post('/label', async ({ uid, body }) => {
+    made.count(uid);
     const fields = new Fields<Requests['label']>(body);
     const id = store.next();
     const row = {
