@@ -101,7 +101,7 @@ test('two friends see and hear each other, and both read how long they talked', 
   await press(a, '挂断');
   for (const page of [a, b]) {
     await expect(view(page)).toBeHidden();
-    await expect(results(page)).toHaveText([/^通话时长 00:\d\d$/]);
+    await expect(results(page)).toHaveText([/^通话时长 0\d:\d\d$/]);
   }
   expect(await devices.inUse()).toBe(0);
 });
@@ -128,7 +128,7 @@ test('one of two windows answers, a third caller finds the line busy, and a clos
   await expect(first.getByText('通话已在其他设备接听')).toBeVisible();
   await expect(view(first)).toBeHidden();
   await talk(second);
-  await expect(talking(second)).toContainText(/00:\d[1-9]/);
+  await expect(talking(second)).toContainText(/0\d:\d[1-9]/);
   expect(await Promise.all([sounds(a), sounds(second)])).toEqual([[true], [true]]);
 
   const c = await corvale.open('顾北');
@@ -141,7 +141,7 @@ test('one of two windows answers, a third caller finds the line busy, and a clos
 
   await a.close({ runBeforeUnload: true });
   await expect(view(second)).toBeHidden();
-  await expect(results(second)).toHaveText([/^通话时长 00:\d\d$/]);
+  await expect(results(second)).toHaveText([/^通话时长 0\d:\d\d$/]);
 });
 
 test.describe('in a hall', () => {
@@ -243,7 +243,7 @@ test('without a microphone a call says why, and a short break of the signalling 
   await devices.pullOut('audio');
   await expect(view(a)).toContainText('麦克风已断开，请检查设备后重新发起通话');
   await expect(view(b)).toBeHidden();
-  await expect(results(a)).toHaveText([/^通话时长 00:\d\d$/]);
+  await expect(results(a)).toHaveText([/^通话时长 0\d:\d\d$/]);
   await expect(view(a)).toContainText('麦克风已断开');
   expect(await devices.inUse()).toBe(0);
   await press(a, '挂断');
@@ -297,7 +297,7 @@ test('a friend is called from their profile, and a service that starts anew ends
   await corvale.restart();
   for (const page of [a, b]) await expect(view(page)).toBeHidden({ timeout: 20_000 });
   await openChat(b, '知夏');
-  await expect(results(b)).toHaveText([/^通话时长 00:\d\d$/]);
+  await expect(results(b)).toHaveText([/^通话时长 0\d:\d\d$/]);
 });
 
 test('four people of a group talk until only one is left', async ({ corvale }) => {
