@@ -84,8 +84,13 @@ it('unread counts follow messages and what a page reports, on all its connection
   const last = await a.send(b.uid, 1, '再一条');
   expect(await count()).toBe(4);
   await b.command('unreadClear');
-  const cleared = { channel_id: a.uid, channel_type: 1, message_seq: last.message_seq };
-  await b.ask('POST', 'message/offset', cleared);
+  const chat = { channel_id: a.uid, channel_type: 1 };
+  await b.ask('POST', 'message/offset', { ...chat, message_seq: last.message_seq });
+  expect((await b.command('unreadClear')).payload.param).toMatchObject({ unread: 0 });
+  const { message_seq } = await a.send(b.uid, 1, '读到一半');
+  await b.ask('PUT', 'coversation/clearUnread', { ...chat, unread: 1 });
+  await b.command('unreadClear');
+  await b.ask('POST', 'message/offset', { ...chat, message_seq });
   expect((await b.command('unreadClear')).payload.param).toMatchObject({ unread: 0 });
 });
 

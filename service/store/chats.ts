@@ -51,7 +51,7 @@ export function unreadCount(store: Store, uid: string, channel: string): number 
   const read = Math.max(side.read_seq ?? 0, joined, hiddenUpTo(store, uid, channel));
   const messages = store.messagesOf(channel);
   // An older count is void once the history that it spoke of was cleared.
-  let count = read === side.read_seq ? (side.unread ?? 0) : 0;
+  let count = read === side.read_seq && read > (side.offset_seq ?? 0) ? (side.unread ?? 0) : 0;
   for (let seq = messages.length; seq > read; seq -= 1) {
     const message = messages[seq - 1]!;
     if (redDotFor(uid, message) && message.from !== uid) count += 1;
