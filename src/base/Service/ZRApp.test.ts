@@ -82,9 +82,14 @@ describe('the connection', () => {
     ['refused', ConnectStatus.Disconnect, MessageReasonCode.reasonAuthFail],
   ])('%s, the page reloads once and leaves the login of another tab alone', (_, status, reason) => {
     localStorage.setItem('token', 'newer');
+    vi.useFakeTimers();
     changed(status, reason);
     app.loginExpired();
     expect(reload).toHaveBeenCalledTimes(1);
+    // Nobody reads on where a dead line keeps the new page away.
+    vi.advanceTimersByTime(1000);
+    vi.useRealTimers();
+    expect(document.body.style.visibility).toBe('hidden');
     expect(localStorage.getItem('token')).toBe('newer');
   });
 });

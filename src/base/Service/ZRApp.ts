@@ -50,6 +50,8 @@ const serviceOnlyTypes = [
 ];
 
 const notificationsKey = 'NotificationIsClose';
+/** By then another page is there. */
+const RELOADED_MS = 1000;
 
 /**
  * The application: its statics are the registries and services that everything reaches, its one instance
@@ -191,7 +193,12 @@ export class ZRApp extends ProviderListener {
     end();
     // As the page is left, the open chat still tells what was read and half written.
     ZRApp.apiClient.config.tokenCallback = () => token;
+    const { style } = document.body;
     window.location.reload();
+    // On a dead line the old page stays until the browser gives up, and whoever comes next could read it.
+    setTimeout(() => {
+      style.visibility = 'hidden';
+    }, RELOADED_MS);
   }
 
   getDeviceIdFromStorage(): string {
