@@ -133,7 +133,10 @@ test('a statistic whose answer was lost is sent again as it was, and counts once
   await form.getByRole('button', { name: '选择统计日期' }).click();
   const calendar = dialog(page, '选择时间');
   await calendar.getByRole('button', { name: '时间查看上个月' }).click();
-  await calendar.getByRole('button', { name: '日期 2026-02-27' }).click();
+  const day = calendar.getByRole('button', { name: '日期 2026-02-27' });
+  await day.click();
+  // The pointer is still there, and its number white.
+  await expect(day).toHaveCSS('background-color', 'rgb(119, 72, 228)');
   await calendar.getByRole('listbox', { name: '小时' }).getByText('20').click();
   await calendar.getByRole('listbox', { name: '分钟' }).getByText('30').click();
   await calendar.getByRole('button', { name: '确定' }).click();

@@ -53,6 +53,8 @@ async function startReport(page: Page, name = hall): Promise<void> {
   await expect(button(page, '排档功能')).toBeVisible();
   await action(page, 'report').click();
   await button(page, '全麦').click();
+  // The pointer is still there.
+  await expect(button(page, '全麦')).toHaveCSS('background-color', 'rgb(240, 235, 254)');
   await button(page, '一键报备').click();
 }
 
