@@ -29,6 +29,16 @@ export async function say(page: Page, text: string): Promise<void> {
   await box(page).press('Enter');
 }
 
+/**
+ * Call it before what the notice is about. It stands for three seconds, in which a busy machine may not look at the
+ * page once from outside: the page itself looks in each frame.
+ */
+export const told = (page: Page, text: string): Promise<unknown> =>
+  page.waitForFunction(
+    (text) => [...document.querySelectorAll('.zr-toast')].some((one) => one.textContent?.includes(text)),
+    text,
+  );
+
 /** Answers the question whether to throw away what was filled in. */
 async function answer(page: Page, name: string): Promise<void> {
   const question = page.getByRole('dialog', { name: '放弃已填写的内容？' });

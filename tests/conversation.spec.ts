@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Control } from '../service/control/Control.ts';
 import { uidOf } from '../service/seed/people.ts';
-import { box, chat, message, messages, openChat, say } from './chat.ts';
+import { box, chat, message, messages, openChat, say, told } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -386,8 +386,9 @@ test('mentions are cleared with a word, though the button goes with them', async
   await expect(page.getByRole('button', { name: '回到最新消息' })).toBeVisible();
   control.sendMessage(uidOf('顾北'), group, 2, { type: 1, content: '@知夏 在吗', mention: { uids: [me] } });
   await page.getByRole('button', { name: '清除 @ 提醒' }).click();
+  const notice = told(page, '已清除 1 条 @ 提醒，聊天消息仍保留');
   await page.getByRole('button', { name: '清除提醒' }).click();
-  await expect(page.getByText('已清除 1 条 @ 提醒，聊天消息仍保留')).toBeVisible();
+  await notice;
   await expect(page.getByRole('dialog')).toBeHidden();
   await expect(page.getByRole('button', { name: '清除 @ 提醒' })).toBeHidden();
 });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { HallGroupSettings, HallPublicSetting } from '../src/hall/core/records/settings.ts';
-import { header, openChat } from './chat.ts';
+import { header, openChat, told } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { samples: ['hall'], controlled: true } });
@@ -240,8 +240,10 @@ test('of two managers at one editor the second is told, and the work of the firs
     const body = { schema_version: 1, request_id: `colleague-${writes}`, ...fields };
     return corvale.request('江晚', 'PUT', `hall/groups/${groupNo}/${path}`, body);
   };
-  const isTold = async (name: string) => {
-    await expect(page.getByText(`“${name}”已被其他设备更新`).first()).toBeVisible();
+  const isTold = async (name: string, act: () => Promise<void>) => {
+    const notice = told(page, `“${name}”已被其他设备更新`);
+    await act();
+    await notice;
     expect(corvale.control!.requests.findLast(({ method }) => method === 'PUT')?.status).toBe(409);
   };
   const editors = [
@@ -293,8 +295,7 @@ test('of two managers at one editor the second is told, and the work of the firs
     const dialog = page.getByRole('dialog');
     await dialog.getByRole('textbox', { name }).fill('阿鹿写的');
     await colleague(await read());
-    await dialog.getByRole('button', { name: '确定' }).click();
-    await isTold(called);
+    await isTold(called, () => dialog.getByRole('button', { name: '确定' }).click());
     await expect(dialog.getByRole('textbox', { name })).toHaveValue('阿鹿写的');
     expect(stored(await read())).toContain('江晚写的');
     await dialog.getByRole('button', { name: '确定' }).click();
@@ -309,9 +310,10 @@ test('of two managers at one editor the second is told, and the work of the firs
     await dialog.getByRole('textbox', { name: '统计名' }).fill(`夜宵${index}`);
     corvale.control!.next('POST hall/groups', 'lose');
     if (!isLineBack) corvale.control!.next(/^GET .*settings/, 'cut', 3);
+    const failure = isLineBack || told(page, '网络连接失败，请稍后重试');
     await dialog.getByRole('button', { name: '确定' }).click();
     if (!isLineBack) {
-      await expect(page.getByText('网络连接失败，请稍后重试').first()).toBeVisible();
+      await failure;
       corvale.control!.clear();
       await page.evaluate(() => window.dispatchEvent(new Event('online')));
     }
@@ -334,8 +336,7 @@ test('of two managers at one editor the second is told, and the work of the firs
     base_version: (await read()).queue.version,
     changes: { publish_insert: { task_value: '9.00' } },
   });
-  await value.blur();
-  await isTold('任务值');
+  await isTold('任务值', () => value.blur());
   await expect(value).toHaveValue('9.00');
 
   // Name and notice have no versions: the page itself looks whether they are still what one began from.
@@ -432,9 +433,9 @@ test('rules are copied from another hall, and the page waits until they are', as
   const list = panel(page).getByRole('textbox', { name: '搜索厅名称' });
   await panel(page).getByRole('button', { name: '返回' }).dispatchEvent('click');
   await expect(list).toBeVisible();
-  const told = page.getByText('麦序规则已复制').waitFor();
+  const notice = told(page, '麦序规则已复制');
   held.release();
-  await told;
+  await notice;
   await expect(list).toBeHidden();
 });
 
