@@ -3,6 +3,7 @@ import { installGroupChannelInfoProviderFence } from '../../base/Service/GroupCh
 import { ZRApp } from '../../base/Service/ZRApp';
 import { im } from '../../im';
 import type { Channel, ChannelInfo } from '../../im/Channel';
+import { answeredInTime } from './answeredInTime';
 import { HallApiError } from './api/HallApiError';
 
 export interface GroupNotice {
@@ -63,7 +64,7 @@ export async function refreshGroupChannelInfo(
     installGroupChannelInfoProviderFence();
     const hook = im.provider.channelInfoCallback;
     if (!hook) throw new Error('群资料服务尚未就绪');
-    const info = await hook(channel);
+    const info = await answeredInTime(hook(channel));
     if (!counts()) return undefined;
     if (!info?.channel.isEqual(channel)) throw new Error('群资料响应与当前群聊不一致');
     im.channelManager.setChannleInfoForCache(info);
@@ -107,7 +108,7 @@ export async function saveGroupNotice(
     if (parseGroupNotice(info).notice === text) return { info, stale: false, refreshFailed: false };
   }
   try {
-    await ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.notice, text);
+    await answeredInTime(ZRApp.dataSource.channelDataSource.updateField(channel, ChannelField.notice, text));
   } catch (failure) {
     // It may be stored all the same.
     if (!HallApiError.from(failure).isOutcomeOpen) throw failure;

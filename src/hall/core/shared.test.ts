@@ -128,6 +128,19 @@ describe('the notice of a group', () => {
     expect(await save(true, () => false)).toMatchObject({ stale: true });
     expect(updateField).toHaveBeenCalledOnce();
   });
+  it('can be saved again once the line has swallowed it', async () => {
+    vi.useFakeTimers();
+    const never = () => new Promise<never>(() => {});
+    vi.spyOn(ZRApp.dataSource, 'channelDataSource', 'get').mockReturnValue({ updateField: never } as never);
+    im.provider.channelInfoCallback = never;
+    const getCurrentInfo = () => info({ notice_can_edit: true });
+    const failure = saveGroupNotice(channel, '新公告', { isCurrent: () => true, getCurrentInfo }).catch(
+      (error) => error,
+    );
+    await vi.advanceTimersByTimeAsync(30_000);
+    vi.useRealTimers();
+    expect(await failure).toMatchObject({ status: 0 });
+  });
 });
 
 it('a change of a group reaches whoever listened when it was told', () => {

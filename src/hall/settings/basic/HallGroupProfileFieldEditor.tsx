@@ -6,6 +6,7 @@ import type { RouteContext } from '../../../base/Service/Route';
 import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
 import { useUnsent } from '../../../base/Service/unsent';
 import { ZRApp } from '../../../base/Service/ZRApp';
+import { answeredInTime } from '../../core/answeredInTime';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
 import {
   parseGroupNotice,
@@ -126,7 +127,8 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
     void run(async (isCurrent) => {
       const counts = () => isCurrent() && (kind !== 'nickname' || canEdit());
       try {
-        const shown = kind === 'notice' ? await saveNotice(text, isCurrent) : await save(text);
+        const shown =
+          kind === 'notice' ? await saveNotice(text, isCurrent) : await answeredInTime(save(text));
         if (shown === undefined || !counts()) return;
         show(shown);
         page().refresh();
