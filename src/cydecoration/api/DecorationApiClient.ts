@@ -110,7 +110,7 @@ export class DecorationApiClient {
   }
 
   getEquipped(signal?: AbortSignal): Promise<DecorationEquippedState> {
-    return this.client.get('decorations/me/equipped', { signal });
+    return answered(this.client.get('decorations/me/equipped', { signal }));
   }
 
   /** Fails with 409 when somebody else has changed what is worn there. */
