@@ -83,7 +83,7 @@ it('a tier costs its price without the discount', () => {
 it('keeps what stands in an address inside its place', async () => {
   const get = vi.fn(async () => ({}));
   await new WalletApiClient({ get, post: get } as never).getRechargeOrder('a/b?c');
-  expect(get).toHaveBeenCalledWith('wallet/recharge/orders/a%2Fb%3Fc');
+  expect(get).toHaveBeenCalledWith('wallet/recharge/orders/a%2Fb%3Fc', expect.anything());
 });
 
 it('never gives two attempts one id', () => {

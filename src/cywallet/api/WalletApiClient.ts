@@ -21,42 +21,52 @@ export class WalletApiClient {
   constructor(private readonly client: Pick<APIClient, 'get' | 'post'> = ZRApp.apiClient) {}
 
   getOverview(): Promise<WalletOverview> {
-    return explained(this.client.get('wallet/overview'));
+    return explained((signal) => this.client.get('wallet/overview', { signal }));
   }
 
   listRechargeSKUs(): Promise<RechargeSKUList> {
-    return explained(this.client.get('wallet/recharge/skus', { param: { platform: 'web' } }));
+    return explained((signal) =>
+      this.client.get('wallet/recharge/skus', { param: { platform: 'web' }, signal }),
+    );
   }
 
   listBills({ cursor, limit }: { cursor?: string; limit?: number } = {}): Promise<WalletBillPage> {
-    return explained(this.client.get('wallet/bills', { param: { cursor: cursor || undefined, limit } }));
+    const param = { cursor: cursor || undefined, limit };
+    return explained((signal) => this.client.get('wallet/bills', { param, signal }));
   }
 
   /** The same `request_id` again gives the order that the first one made. */
   createRechargeOrder(request: RechargeOrderRequest): Promise<RechargeOrder> {
-    return order(this.client.post('wallet/recharge/orders', request));
+    return order((signal) => this.client.post('wallet/recharge/orders', request, { signal }));
   }
 
   cancelRechargeOrder(orderNo: string): Promise<RechargeOrder> {
-    return order(this.client.post(`wallet/recharge/orders/${encodeURIComponent(orderNo)}/cancel`));
+    const path = `wallet/recharge/orders/${encodeURIComponent(orderNo)}/cancel`;
+    return order((signal) => this.client.post(path, undefined, { signal }));
   }
 
   getRechargeOrder(orderNo: string): Promise<RechargeOrder> {
-    return order(this.client.get(`wallet/recharge/orders/${encodeURIComponent(orderNo)}`));
+    const path = `wallet/recharge/orders/${encodeURIComponent(orderNo)}`;
+    return order((signal) => this.client.get(path, { signal }));
   }
 
   getRechargeOrderByRequestId(requestId: string): Promise<RechargeOrder> {
     const path = `wallet/recharge/orders/by-request-id/${encodeURIComponent(requestId)}`;
-    return order(this.client.get(path));
+    return order((signal) => this.client.get(path, { signal }));
   }
 }
 
-async function explained<Reply>(request: Promise<Reply>): Promise<Reply> {
+type Ask<Reply> = (signal: AbortSignal) => Promise<Reply>;
+
+async function explained<Reply>(ask: Ask<Reply>): Promise<Reply> {
+  const control = new AbortController();
   try {
-    return await withinTime(request, PATIENCE_MS, new Error('No answer'));
+    return await withinTime(ask(control.signal), PATIENCE_MS, new Error('No answer'));
   } catch (failure) {
+    // A browser holds the same question back for a while as long as it waits for an answer to the first.
+    control.abort();
     throw WalletApiError.from(failure);
   }
 }
 
-const order = async (request: Promise<unknown>) => normalizeRechargeOrder(await explained(request));
+const order = async (ask: Ask<unknown>) => normalizeRechargeOrder(await explained(ask));
