@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { HallGroupSettings, HallPublicSetting } from '../src/hall/core/records/settings.ts';
-import { header, openChat, told } from './chat.ts';
+import { giveUp, header, openChat, told } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { samples: ['hall'], controlled: true } });
@@ -353,6 +353,7 @@ test('of two managers at one editor the second is told, and the work of the firs
     await expect(panel(page).getByText(`${title}已被其他成员更新`)).toBeVisible();
     await expect(text).toHaveValue('阿鹿写的');
     await text.press('Escape');
+    if (key === 'notice') await giveUp(page);
     await expect(text).toHaveValue(theirs);
   }
 

@@ -159,6 +159,12 @@ test('another chat and another page wait for the answer, too', async ({ corvale 
   await openChat(page, hall);
   await header(page).getByRole('button', { name: '设置' }).click();
   const notice = page.getByRole('textbox', { name: '群公告' });
+  const before = await notice.inputValue();
+  await notice.fill('今晚十点开播');
+  await isAsked(page, '今晚十点开播');
+  await expect(notice).toHaveValue(before);
+  expect(corvale.control!.requests.filter(({ method }) => method === 'PUT')).toHaveLength(0);
+
   corvale.control!.next('PUT groups/', { fail: 400, msg: '含有违禁词' });
   await notice.fill('今晚九点开播');
   await notice.blur();

@@ -40,7 +40,7 @@ export function useChanged(content: unknown): boolean {
   return text !== opened;
 }
 
-async function askToLeave(): Promise<boolean> {
+export async function askToLeave(): Promise<boolean> {
   const givesUp = await dialog.confirm({
     title: '放弃已填写的内容？',
     okText: '放弃',

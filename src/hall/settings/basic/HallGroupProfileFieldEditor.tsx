@@ -4,7 +4,7 @@ import { SubscriberStatus } from '../../../base/Service/Const';
 import { ChannelField } from '../../../base/Service/DataSource/DataSource';
 import type { RouteContext } from '../../../base/Service/Route';
 import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
-import { useUnsent } from '../../../base/Service/unsent';
+import { askToLeave, useUnsent } from '../../../base/Service/unsent';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { answeredInTime } from '../../core/answeredInTime';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
@@ -226,7 +226,9 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       setFocused(false);
       commit(text);
     },
-    onReset: () => {
+    onReset: async () => {
+      // Only a notice is long enough to be missed. The question gives the focus back to whoever goes on.
+      if (kind === 'notice' && draft !== known.current && !(await askToLeave())) return;
       setFocused(false);
       reset();
     },
