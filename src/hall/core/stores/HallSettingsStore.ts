@@ -69,7 +69,7 @@ interface PartWrite<P extends Part, Answer> {
 }
 
 /** Others may change the same part again and again while one write looks for its turn. */
-const MOST_TRIES = 8;
+export const MOST_TRIES = 8;
 
 const versionOf: { [K in Kind]: (snapshot: Snapshots[K]) => Version } = {
   settings: (settings) => settings.config_version,

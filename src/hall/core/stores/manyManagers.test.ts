@@ -4,7 +4,7 @@ import type { Peer } from '../../../../service/testing/Peer.ts';
 import { startTestService } from '../../../../service/testing/startTestService.ts';
 import { HallApiClient } from '../api/HallApiClient';
 import type { HallHttpClient } from '../api/HallRequests';
-import { HallSettingsStore } from './HallSettingsStore';
+import { HallSettingsStore, MOST_TRIES } from './HallSettingsStore';
 
 /** Of each manager; RANDOM_WRITES gives more. */
 const writes = Number(process.env.RANDOM_WRITES ?? 20);
@@ -82,7 +82,9 @@ it(
 
     const manage = async (peer: Peer) => {
       let current: Omit<Stored, 'version'>;
+      let tries = 0;
       const ask = (method: string) => async (path: string, sent: unknown) => {
+        if (method === 'PUT') tries += 1;
         const { status, body } = await peer.ask(method, path, method === 'GET' ? undefined : sent);
         if (status !== 200) throw { error: { response: { status, data: body } }, status };
         if (method === 'GET') return body;
@@ -100,12 +102,14 @@ it(
         // People look for a while before they press.
         await new Promise((resolve) => setTimeout(resolve, random(40)));
         current = { field, value, seen: seen.value };
+        tries = 0;
         try {
           await field.write(store, value, seen.version);
         } catch (failure) {
           refused += 1;
           const now = field.held(store).value;
-          if (now === seen.value || now === value)
+          // Whoever is overtaken at every try is asked, too; on a busy machine that happens.
+          if (tries < MOST_TRIES && (now === seen.value || now === value))
             faults.push(`${field.name}: refused though free, ${failure}`);
         }
       }
