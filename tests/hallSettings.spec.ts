@@ -150,6 +150,7 @@ test('owner and member find the same groups, and what one types outlives the cha
   await expect(notice).toHaveValue('写到一半');
   await expect(notice).toBeFocused();
   await notice.press('Escape');
+  await giveUp(owner);
   await expect(notice).toHaveValue(old);
   await expect(panel(owner).getByText('群管理与提醒')).toBeVisible();
 
@@ -159,6 +160,7 @@ test('owner and member find the same groups, and what one types outlives the cha
   await expect(panel(owner).getByText('不能超过400个字符')).toBeVisible();
   await expect(notice).toHaveValue('长'.repeat(401));
   await notice.press('Escape');
+  await giveUp(owner);
   await expect(notice).toHaveValue(old);
 
   await field(owner, '群聊备注').fill('电台');
