@@ -10,6 +10,16 @@ export const isValidTextValue = (text: string) =>
 export const isValidRecordValue = (value: string, isText: boolean) =>
   isText ? isValidTextValue(value) : NUMBER.test(value);
 
+/** A Chinese keyboard may give other digits and another point. */
+export const plainRecordValue = (text: string, isText: boolean) =>
+  isText ? text : text.normalize('NFKC').replace('。', '.');
+
+/** What is wrong with a number, whatever may still follow. */
+export function recordValueFault(value: string, isText: boolean): string {
+  const isBegun = isText || /^-?(\d{1,16}\.?)?$/.test(value);
+  return isBegun || NUMBER.test(value) ? '' : '数值最多 16 位整数、2 位小数';
+}
+
 /** Bytes of UTF-8; endless for half a character. */
 function sizeOf(text: string): number {
   return /\p{Surrogate}/u.test(text) ? Infinity : new TextEncoder().encode(text).length;

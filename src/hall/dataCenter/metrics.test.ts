@@ -11,7 +11,9 @@ import {
   isValidRecordValue,
   isValidTextValue,
   isValidUid,
+  plainRecordValue,
   reasonFault,
+  recordValueFault,
 } from './checks';
 import {
   changeArrow,
@@ -96,6 +98,16 @@ test.each([
   ['１', false],
 ])('the value %s', (value, valid) => {
   expect(isValidRecordValue(value, false)).toBe(valid);
+});
+
+test.each([
+  ['66。6', '66.6', ''],
+  ['－１．５', '-1.5', ''],
+  ['12。', '12.', ''],
+  ['1.234', '1.234', '数值最多 16 位整数、2 位小数'],
+])('a number typed as %s is read as %s', (typed, value, fault) => {
+  expect(plainRecordValue(typed, false)).toBe(value);
+  expect(recordValueFault(value, false)).toBe(fault);
 });
 
 test.each([

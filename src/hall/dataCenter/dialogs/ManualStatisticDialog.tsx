@@ -8,7 +8,13 @@ import { type HallGroupMember, loadHallGroupMembers } from '../../core/groupMemb
 import { useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { DateTimeField } from '../../core/views/DateTimeField';
 import { HallDialog } from '../../core/views/HallDialog';
-import { isValidReason, isValidRecordValue, reasonFault } from '../checks';
+import {
+  isValidReason,
+  isValidRecordValue,
+  plainRecordValue,
+  reasonFault,
+  recordValueFault,
+} from '../checks';
 import { confirmLabel } from '../facts/parts';
 import type { DataCenterVM } from '../view/DataCenterVM';
 import './manualStatisticDialog.css';
@@ -50,7 +56,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
     vm.dialog = undefined;
     vm.refreshAll();
   };
-  const alert = request.error || reasonFault(form.reason);
+  const alert = request.error || recordValueFault(form.value, isText) || reasonFault(form.reason);
   // Both fields open the same calendar with its clock.
   const moment = {
     date: form.date,
@@ -113,7 +119,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
             maxLength={510}
             placeholder={isText ? '填写文字内容' : '最多两位小数，支持负数'}
             disabled={blocked}
-            onChange={({ target }) => type({ value: target.value })}
+            onChange={({ target }) => type({ value: plainRecordValue(target.value, isText) })}
           />
         </div>
         <div>

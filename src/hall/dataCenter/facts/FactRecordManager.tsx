@@ -7,7 +7,13 @@ import { leaving, useChanged, useUnsent } from '../../../base/Service/unsent';
 import type { DataCenterQuery, DataCenterRecord } from '../../core/records/dataCenter';
 import { type IdempotentRequest, useIdempotentRequest } from '../../core/useIdempotentRequest';
 import { useNextFocus } from '../../core/views/useNextFocus';
-import { isValidReason, isValidRecordValue, reasonFault } from '../checks';
+import {
+  isValidReason,
+  isValidRecordValue,
+  plainRecordValue,
+  reasonFault,
+  recordValueFault,
+} from '../checks';
 import { correctionTypeLabel, currentValueOf, isSettledHourFact, recordMetricLabel } from '../metrics';
 import { instantText } from '../times';
 import { type FactMode, FactRecordsVM, type FactRepository } from './FactRecordsVM';
@@ -254,8 +260,9 @@ function FactForm({ vm, request, alert, onChanged }: SelectedFactProps) {
   const blocked = request.busy || request.locked;
   const isEdit = mode === 'edit';
   useUnsent(useChanged([value, reason]));
-  const isValid =
-    isValidReason(reason) && (!isEdit || isValidRecordValue(value, fact.statistic_method === 'text'));
+  const isText = fact.statistic_method === 'text';
+  const isValid = isValidReason(reason) && (!isEdit || isValidRecordValue(value, isText));
+  const fault = (isEdit && recordValueFault(value, isText)) || reasonFault(reason);
   const type = (change: { value?: string; reason?: string }) => {
     request.resetError();
     vm.type(change);
@@ -277,7 +284,7 @@ function FactForm({ vm, request, alert, onChanged }: SelectedFactProps) {
             value={value}
             longest={510}
             disabled={blocked}
-            onChange={(text) => type({ value: text })}
+            onChange={(text) => type({ value: plainRecordValue(text, isText) })}
           />
         )}
         <Field
@@ -290,7 +297,7 @@ function FactForm({ vm, request, alert, onChanged }: SelectedFactProps) {
         />
       </div>
       <div className="zr-hall-facts-confirm">
-        <Alert text={alert || reasonFault(reason)} />
+        <Alert text={alert || fault} />
         <Button type="primary" disabled={request.busy || !isValid} onClick={() => void confirm()}>
           {confirmLabel(request, isEdit ? '确认调整' : '确认撤销')}
         </Button>
