@@ -48,6 +48,11 @@ it('holds places for fixed members, goes on with those who serve, and puts the q
   await write(owner, 'PUT', 'mode', { base_version: version, changes: { enabled: true } });
   const hours = { start_minute: 360, end_minute: 540 };
   const people = { host_uids: [owner.uid], fixed_member_uids: [uidOf('小满')] };
+  const { body } = await write(owner, 'POST', 'gears', { ...hours, ...people });
+  expect(await places('booking')).toEqual(['小满 fixed']);
+  // A slip that is deleted at once leaves nothing for which fixed members would be paid.
+  await write(owner, 'DELETE', `gear-schedules/${body.schedule_id}`, { base_version: body.version });
+  expect((await context()).booking_binding?.schedule?.schedule_id).not.toBe(body.schedule_id);
   expect((await write(owner, 'POST', 'gears', { ...hours, ...people })).status).toBe(200);
   expect(await places('booking')).toEqual(['小满 fixed']);
   await join(await service.login('糯米'));

@@ -66,30 +66,34 @@ it('at midnight the round changes and its hour is settled once; after days off t
 });
 
 it.each([
-  ['changed', 'PUT', true],
-  ['deleted', 'DELETE', false],
-])('a night whose sign-up is open keeps its places when its schedule is %s', async (_how, method, goesOn) => {
-  const midnight = Date.parse('2026-11-03T00:00:00+08:00');
-  const service = await startTestService({ dataDir, samples: ['hall'], startAt: midnight - HOUR / 2 });
-  const manager = await service.login('江晚');
-  const path = `hall/groups/${EVENING}`;
-  const context = async () =>
-    (await manager.ask<HallCycleRuntimeContext>('GET', `${path}/runtime-context`)).body;
-  const before = (await context()).booking_binding!;
-  const schedules = await manager.ask<{ items: HallGearSchedule[] }>('GET', `${path}/gear-schedules`);
-  const { schedule_id } = before.schedule!;
-  const night = schedules.body.items.find((one) => one.schedule_id === schedule_id)!;
-  // An hour later it would be another hour that people stand in.
-  const change = { ...night, base_version: night.version, start_minute: night.start_minute + 60 };
-  const write = { ...change, schema_version: 1, request_id: method };
-  expect((await manager.ask(method, `${path}/gear-schedules/${schedule_id}`, write)).status).toBe(200);
-  expect((await context()).booking_binding!.cycle).toEqual(before.cycle);
-  service.control.advanceClock(HOUR);
-  const { serving_binding, booking_binding } = await context();
-  expect(serving_binding!.cycle!.memberships).toHaveLength(before.cycle!.memberships.length);
-  expect(booking_binding?.schedule?.schedule_id === schedule_id).toBe(goesOn);
-  await service.stop();
-});
+  ['at midnight', 'changed', 'PUT', true, '23:30'],
+  ['at midnight', 'deleted', 'DELETE', false, '23:30'],
+  ['of an evening', 'deleted', 'DELETE', false, '20:30'],
+])(
+  'the next hour %s keeps its places when its schedule is %s',
+  async (_when, _how, method, goesOn, clock) => {
+    const startAt = Date.parse(`2026-11-02T${clock}:00+08:00`);
+    const service = await startTestService({ dataDir, samples: ['hall'], startAt });
+    const manager = await service.login('江晚');
+    const path = `hall/groups/${EVENING}`;
+    const context = async () =>
+      (await manager.ask<HallCycleRuntimeContext>('GET', `${path}/runtime-context`)).body;
+    const before = (await context()).booking_binding!;
+    const schedules = await manager.ask<{ items: HallGearSchedule[] }>('GET', `${path}/gear-schedules`);
+    const { schedule_id } = before.schedule!;
+    const night = schedules.body.items.find((one) => one.schedule_id === schedule_id)!;
+    // An hour later it would be another hour that people stand in.
+    const change = { ...night, base_version: night.version, start_minute: night.start_minute + 60 };
+    const write = { ...change, schema_version: 1, request_id: method };
+    expect((await manager.ask(method, `${path}/gear-schedules/${schedule_id}`, write)).status).toBe(200);
+    expect((await context()).booking_binding!.cycle).toEqual(before.cycle);
+    service.control.advanceClock(HOUR);
+    const { serving_binding, booking_binding } = await context();
+    expect(serving_binding!.cycle!.memberships).toHaveLength(before.cycle!.memberships.length);
+    expect(booking_binding?.schedule?.schedule_id === schedule_id).toBe(goesOn);
+    await service.stop();
+  },
+);
 
 it('until midnight a change that nobody has signed up for can be changed again', async () => {
   const at = (clock: string) => Date.parse(`2026-11-02T${clock}:00+08:00`);

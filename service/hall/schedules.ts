@@ -139,7 +139,8 @@ function changePeople(
 export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
   const schedule = scheduleOf(service.store, groupNo, id, version);
   keepBegun(service, schedule);
-  keepNight(service, schedule, HOUR);
+  keepNight(service, schedule);
+  endSoon(service, schedule);
   hallRows(service.store).schedules.delete(id);
   changed(service, groupNo);
 }
@@ -158,11 +159,25 @@ function keepBegun({ store, clock }: Service, schedule: Schedule): void {
   }
 }
 
+/** After the running hour only one that people have signed up for is left: nobody is paid for an evening that is off. */
+function endSoon({ store, clock }: Service, { schedule_id, group_no }: Schedule): void {
+  const { occurrences, by } = hallRows(store);
+  const now = clock.now();
+  const next = nextRound(store, group_no, now);
+  const waiting = next ? [...placesOf(store, next.cycle_id), ...standbyOf(store, next.cycle_id)] : [];
+  const isTaken = waiting.some(({ entry_kind }) => entry_kind !== 'fixed');
+  const hourEnd = (Math.floor(now / HOUR) + 1) * HOUR;
+  for (const { occurrence_id, start, end, ...kept } of by.occurrences.of(group_no)) {
+    if (kept.schedule_id !== schedule_id || end <= now) continue;
+    const last = isTaken && next?.occurrence.occurrence_id === occurrence_id ? next.end : hourEnd;
+    occurrences.patch(occurrence_id, { end: Math.max(start, Math.min(end, last)) });
+  }
+}
+
 /**
- * The day that begins at midnight stays, too, or as much of it as `length` says, once somebody has signed up for its
- * first hour. Tells whether it does.
+ * The day that begins at midnight stays, too, once somebody has signed up for its first hour. Tells whether it does.
  */
-function keepNight({ store, clock }: Service, schedule: Schedule, length?: number): boolean {
+function keepNight({ store, clock }: Service, schedule: Schedule): boolean {
   const now = clock.now();
   const { occurrences } = hallRows(store);
   const planned = occurrenceOn(schedule, beijingDay(now) + 1);
@@ -171,9 +186,8 @@ function keepNight({ store, clock }: Service, schedule: Schedule, length?: numbe
   const isTaken =
     next?.occurrence.occurrence_id === occurrence_id &&
     [...placesOf(store, next.cycle_id), ...standbyOf(store, next.cycle_id)].length > 0;
-  const night = occurrences.get(occurrence_id) ?? planned;
-  if (isTaken) occurrences.put(occurrence_id, length ? { ...night, end: night.start + length } : night);
-  else occurrences.delete(occurrence_id);
+  if (!isTaken) occurrences.delete(occurrence_id);
+  else if (!occurrences.get(occurrence_id)) occurrences.put(occurrence_id, planned);
   return isTaken;
 }
 
