@@ -142,6 +142,18 @@ test('a missing platform can be asked for, whatever page was open before', async
   }
 });
 
+test('without a guild the list has room for the whole ID of a room', async ({ corvale }) => {
+  const path = 'hall/groups/g_700501/profile';
+  const { version } = (await corvale.request('白榆', 'GET', path)) as { version: string };
+  const change = { schema_version: 1, request_id: 'room', base_version: version };
+  const changes = { platform_code: 'huisheng', platform_room_id: '123456' };
+  await corvale.request('白榆', 'PUT', path, { ...change, changes });
+  const page = await corvale.open('阿鹿');
+  const room = page.getByTitle('房间ID：123456');
+  await expect(room).toBeVisible();
+  expect(await room.evaluate((tag) => tag.scrollWidth - tag.clientWidth)).toBe(0);
+});
+
 test('a refused guild is handed in again, and its badge comes with the approval', async ({ corvale }) => {
   const page = await openSettings(corvale, '临川', '新人茶话会');
   await page.getByRole('button', { name: '编辑厅信息' }).click();
