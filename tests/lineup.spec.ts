@@ -114,6 +114,22 @@ test('messages of all kinds stay within their bubbles beside it', async ({ corva
   expect(await tooWide).toEqual([]);
 });
 
+test('whoever sees all of the newest message sees the next one, too', async ({ corvale }) => {
+  const page = await openHall(corvale, '阿鹿');
+  const say = (text: string) => corvale.control!.sendMessage(uidOf('江晚'), EVENING, 2, text);
+  say('先开麦');
+  await expect(message(page, '先开麦')).toBeInViewport();
+  const list = page.locator('.zr-conversation-messages');
+  const below = () => list.evaluate((one) => one.scrollHeight - one.clientHeight - one.scrollTop);
+  await expect.poll(below).toBeLessThan(1);
+  // As far as when the chat opens at its first new message and ends a little further down.
+  await list.evaluate((one) => one.scrollBy(0, -50));
+  await expect.poll(below).toBeGreaterThan(49);
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  say('再点名');
+  await expect.poll(below).toBeLessThan(1);
+});
+
 test('a place is taken and given up without a pointer', async ({ corvale }) => {
   const page = await openHall(corvale, '知夏');
   const button = (name: string) => lineup(page).getByRole('button', { name, exact: true });

@@ -216,13 +216,13 @@ export class Conversation
     return Math.abs(this.menuOwner.getBoundingClientRect().top - this.menuTop) > 1;
   }
 
-  private look({ above, below, lastRowHeight }: Beyond): void {
+  private look({ above, below, lastRowHeight, blank }: Beyond): void {
     const { vm } = this;
     if (!vm.loading) {
       if (above <= OLDER_PAGE_AT && !vm.pulldownFinished) vm.pulldownMessages();
       else if (below <= NEWER_PAGE_AT && vm.pullupHasMore) vm.pullupMessages();
     }
-    vm.isNearEnd = below <= END_TOLERANCE && !vm.pullupHasMore;
+    vm.isNearEnd = below <= Math.max(END_TOLERANCE, blank) && !vm.pullupHasMore;
     const showScrollToBottomBtn = vm.pullupHasMore || below > lastRowHeight + END_TOLERANCE;
     if (showScrollToBottomBtn !== vm.showScrollToBottomBtn) vm.change({ showScrollToBottomBtn });
   }

@@ -15,6 +15,8 @@ export interface Beyond {
   above: number;
   below: number;
   lastRowHeight: number;
+  /** With which the last row ends: nobody misses it. */
+  blank: number;
 }
 
 /** Moves the message list, and holds it where the reader is while its rows change. */
@@ -75,8 +77,10 @@ export class ListScroll {
     const below = this.frame ? 0 : scrollHeight - clientHeight - scrollTop;
     this.isAtEnd = below < 2;
     // Of the row that is last now: it may have come a moment ago.
-    const lastRowHeight = this.rows.lastElementChild?.getBoundingClientRect().height ?? 0;
-    return { above: scrollTop, below, lastRowHeight };
+    const last = this.rows.lastElementChild;
+    const lastRowHeight = last?.getBoundingClientRect().height ?? 0;
+    const blank = last ? Number.parseFloat(getComputedStyle(last).paddingBottom) || 0 : 0;
+    return { above: scrollTop, below, lastRowHeight, blank };
   }
 
   /** Indexes of the rows in sight. */
