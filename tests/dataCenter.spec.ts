@@ -151,7 +151,7 @@ test('a statistic whose answer was lost is sent again as it was, and counts once
   await expect(form.getByRole('button', { name: '取消' })).toBeDisabled();
   await expect(form.getByLabel('统计值')).toBeDisabled();
   await form.getByRole('button', { name: '原样重试' }).click();
-  await expect(page.getByText('统计记录已新增')).toBeVisible();
+  await expect(page.getByText('统计记录已新增；相关福利若已计算，请到财务中心重新计算')).toBeVisible();
   await expect(form).toBeHidden();
   const sent = corvale.control!.requests.filter(
     (request) => request.method === 'POST' && request.path.includes(path),

@@ -1,6 +1,5 @@
 import { Button, Input, Select } from 'antd';
 import { useEffect, useState } from 'react';
-import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
 import { hallRequestErrorText } from '../../core/api/HallApiError';
@@ -15,7 +14,7 @@ import {
   reasonFault,
   recordValueFault,
 } from '../checks';
-import { confirmLabel } from '../facts/parts';
+import { confirmLabel, tellCorrected } from '../facts/parts';
 import type { DataCenterVM } from '../view/DataCenterVM';
 import './manualStatisticDialog.css';
 
@@ -52,7 +51,7 @@ export function ManualStatisticDialog({ vm }: { vm: DataCenterVM }) {
       return true;
     };
     if (!(await request.execute(JSON.stringify([group_no, fields]), send))) return;
-    toast.success('统计记录已新增');
+    tellCorrected('统计记录已新增');
     vm.dialog = undefined;
     vm.refreshAll();
   };

@@ -29,7 +29,8 @@ export const confirmLabel = ({ busy, locked }: IdempotentRequest, own: string) =
   busy ? '处理中…' : locked ? '原样重试' : own;
 
 /** Money that was paid for it stays as it is until somebody asks for it. */
-export const tellCorrected = () => toast.success('已修正；相关福利若已计算，请到财务中心重新计算', 5);
+export const tellCorrected = (done = '已修正') =>
+  toast.success(`${done}；相关福利若已计算，请到财务中心重新计算`, 5);
 
 export const FactState = ({ revoked }: { revoked: boolean }) => (
   <td className={revoked ? '' : 'is-valid'}>{revoked ? '已撤销' : '有效'}</td>

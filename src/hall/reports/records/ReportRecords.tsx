@@ -139,7 +139,8 @@ export function ReportRecords(props: ReportRecordsProps) {
             revocation.current = attemptFor(revocation.current, [report_id, version, reason].join('\0'));
             write(
               (id) => repository.revokeReportSubmission(groupNo, report_id, version, reason, id),
-              '报备已撤销',
+              // A member can't take back what was paid.
+              seesAll ? '报备已撤销；相关福利若已计算，需在财务中心重新计算' : '报备已撤销',
               revocation.current.requestId,
             );
           }}
