@@ -58,7 +58,7 @@ export interface Schedule {
   since: number;
 }
 
-/** One day of a schedule. It has a row once the schedule is about to change, and stays as it was. */
+/** One day of a schedule. It has a row once the schedule is about to change, and keeps its hours. */
 export interface Occurrence {
   occurrence_id: string;
   schedule_id: string;

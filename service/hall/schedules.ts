@@ -146,7 +146,7 @@ export function deleteSchedule(service: Service, groupNo: string, id: string, ve
 }
 
 /**
- * Days that have begun stay as they are, also when their hours are over: the number of an hour that was served must
+ * Days that have begun keep their hours, also when these are over: the number of an hour that was served must
  * not come to stand for another one.
  */
 function keepBegun({ store, clock }: Service, schedule: Schedule): void {
