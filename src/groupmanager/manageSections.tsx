@@ -1,3 +1,4 @@
+import type { IndexTableItem } from '../base/Components/IndexTable/itemIndex';
 import { UserSelect } from '../base/Components/IndexTable/UserSelect';
 import { ListItem } from '../base/Components/List/ListItem';
 import { ListItemButton, ListItemButtonType } from '../base/Components/List/ListItemButton';
@@ -71,7 +72,7 @@ export function transferSection(context: RouteContext): Section {
       <UserSelect
         cantMulit
         users={heirs.map(toItem)}
-        onSelect={([heir]) => askToTransfer(context, page.channel, heir.id)}
+        onSelect={([heir]) => askToTransfer(context, page.channel, heir)}
       />,
       new RouteContextConfig({ title: '选择新的群主' }),
     );
@@ -81,11 +82,13 @@ export function transferSection(context: RouteContext): Section {
   });
 }
 
-function askToTransfer(context: RouteContext, channel: Channel, uid: string): void {
+function askToTransfer(context: RouteContext, channel: Channel, { id, name }: IndexTableItem): void {
   dialog.confirm({
+    // It can't be taken back, and the next row is near.
+    title: `转让给“${name}”？`,
     content: '你将自动放弃群主身份',
     onOk: async () => {
-      await ZRApp.dataSource.channelDataSource.channelTransferOwner(channel, uid);
+      await ZRApp.dataSource.channelDataSource.channelTransferOwner(channel, id);
       context.popToRoot();
     },
   });
