@@ -239,7 +239,7 @@ interface Entry extends Partial<Pick<Place, 'card_id' | 'top_card_type' | 'weigh
 function remove(
   service: Service,
   groupNo: string,
-  which: (place: HallQueueMembership, round: Round) => boolean,
+  which: (place: HallQueueMembership) => boolean,
 ): PlaceList[] {
   const { store, clock } = service;
   const now = clock.now();
@@ -247,7 +247,7 @@ function remove(
     if (!round) return [];
     const list = new PlaceList(service, SYSTEM_UID, groupNo, round);
     const { memberships, standby_memberships } = list.cycle;
-    const gone = [...memberships, ...standby_memberships].filter((place) => which(place, round));
+    const gone = [...memberships, ...standby_memberships].filter(which);
     for (const { membership_id } of gone) list.leave(membership_id, 'removed');
     return gone.length ? [list] : [];
   });
@@ -275,10 +275,4 @@ export function fillPlaces(service: Service, groupNo: string): void {
 export function dropStrangers(service: Service, groupNo: string): void {
   const isStranger = ({ uid }: HallQueueMembership) => !service.store.isMember(groupNo, uid);
   for (const list of remove(service, groupNo, isStranger)) list.changed();
-}
-
-/** Whoever has come to host an hour needs no place in it. */
-export function dropHosts(service: Service, groupNo: string): void {
-  const isHost = ({ uid }: HallQueueMembership, { occurrence }: Round) => occurrence.host_uids.includes(uid);
-  for (const list of remove(service, groupNo, isHost)) list.changed();
 }

@@ -136,7 +136,7 @@ it('grants cards that are still good, and one to whoever comes into a hall for t
   expect(items.map(({ top_type_name }) => top_type_name)).toEqual(['新人置顶']);
 });
 
-it('a schedule fills free hours only; its hours change from the next day on, its hosts at once', async () => {
+it('a schedule fills free hours only, and changes from the next day on', async () => {
   const plan = { host_uids: [uidOf('知夏')], fixed_member_uids: [uidOf('小满')] };
   const create = (start: number, end: number) =>
     post(me, 'gears', { ...plan, start_minute: start * 60, end_minute: end * 60 }, 'POST', PRACTICE);
@@ -145,28 +145,20 @@ it('a schedule fills free hours only; its hours change from the next day on, its
 
   const { items } = await get<{ items: HallGearSchedule[] }>(manager, 'gear-schedules');
   const evening = items.at(-1)!;
-  const serving = async () => {
-    const { serving_binding } = await get<HallCycleRuntimeContext>(me, 'runtime-context');
-    const { occurrence, segment, cycle } = serving_binding!;
-    return {
-      hosts: occurrence!.hosts.map(({ uid }) => uid),
-      hour: segment!.segment_index,
-      places: cycle!.memberships.map(({ uid }) => uid),
-    };
+  const hosts = async () => {
+    const { current_gear } = await get<{ current_gear: { hosts: { uid: string }[] } }>(me, 'overview');
+    return current_gear.hosts.map(({ uid }) => uid);
   };
-  const { hour, places } = await serving();
-  const [host] = places as [string];
-  const hours = { start_minute: evening.start_minute + 60 };
-  const change = { ...evening, ...hours, base_version: evening.version, host_uids: [host] };
+  const before = await hosts();
+  const change = { ...evening, base_version: evening.version, host_uids: [uidOf('小满')] };
   const path = `gear-schedules/${evening.schedule_id}`;
   expect((await post(manager, path, change, 'PUT')).status).toBe(200);
   expect((await post(manager, path, change, 'PUT')).status).toBe(409);
   // Pages read the list again after such an answer, so a schedule that is gone gives it, too.
   expect((await post(manager, 'gear-schedules/gone', change, 'PUT')).status).toBe(409);
-  // Nobody hosts and serves in the same hour.
-  expect(await serving()).toEqual({ hosts: [host], hour, places: places.slice(1) });
+  expect(await hosts()).toEqual(before);
   service.control.advanceClock(DAY);
-  expect(await serving()).toMatchObject({ hosts: [host], hour: hour - 1 });
+  expect(await hosts()).toEqual([uidOf('小满')]);
 });
 
 it('a schedule can be changed while somebody whom it names has left the group', async () => {

@@ -8,7 +8,6 @@ import type { Store } from '../store/Store.ts';
 import { invalid } from './access.ts';
 import { replan } from './clock.ts';
 import { nextRound, placesOf, standbyOf } from './lookups.ts';
-import { dropHosts } from './PlaceList.ts';
 import { beijingDay, dayStart, HOUR, lengthOf, MINUTE, occurrenceOn } from './rounds.ts';
 import { hallRows, type Schedule } from './rows.ts';
 import { hallOf } from './settings.ts';
@@ -118,22 +117,8 @@ export function changeSchedule(
   const days = keepNight(service, before) ? 2 : 1;
   const since = dayStart(beijingDay(clock.now()) + days);
   const schedule = hallRows(store).schedules.patch(id, { ...plan, since, version: String(store.next()) });
-  changePeople(service, schedule);
   changed(service, groupNo);
   return scheduleView(schedule);
-}
-
-/** Only hours and type wait for the next day: whoever comes instead of a missing host is needed tonight. */
-function changePeople(
-  service: Service,
-  { schedule_id, group_no, host_uids, fixed_member_uids }: Schedule,
-): void {
-  const { occurrences, by } = hallRows(service.store);
-  for (const { occurrence_id, end, ...kept } of by.occurrences.of(group_no)) {
-    if (kept.schedule_id !== schedule_id || end <= service.clock.now()) continue;
-    occurrences.patch(occurrence_id, { host_uids, fixed_member_uids });
-  }
-  dropHosts(service, group_no);
 }
 
 export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
