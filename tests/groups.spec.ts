@@ -258,12 +258,17 @@ test('the chat of a group closes for who leaves it, and for who ends it', async 
   await openSettings(member, '周末团建筹备');
   await leaves(member, '删除并退出');
   await openSettings(owner, '周末团建筹备');
+  const isAsked = async (title: string) => {
+    const question = owner.getByRole('dialog', { name: title });
+    await question.getByRole('button', { name: '取消' }).click();
+    await expect(question).toBeHidden();
+  };
+  await openRow(owner, '删除并退出');
+  await isAsked('退出后你将不再是群主');
   await openRow(owner, '群管理');
   await openRow(owner, '群主管理权转让');
   await owner.locator('.zr-pickrow').filter({ hasText: '糯米' }).click();
-  const question = owner.getByRole('dialog', { name: '转让给“糯米”？' });
-  await question.getByRole('button', { name: '取消' }).click();
-  await expect(question).toBeHidden();
+  await isAsked('转让给“糯米”？');
   await settings(owner).getByRole('button', { name: '返回' }).click();
   await leaves(owner, '解散群聊');
 });
