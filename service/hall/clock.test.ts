@@ -179,6 +179,38 @@ it('whoever has left the group is counted as its host no longer', async () => {
   );
 });
 
+it('an evening whose hosts have all left takes the new ones at once, and pays them as hosts only', async () => {
+  const start = Date.parse('2026-11-02T20:00:00+08:00');
+  const service = await startTestService({ dataDir, samples: ['hall'], startAt: start + HOUR / 2 });
+  const owner = await service.login('阿鹿');
+  const path = `hall/groups/${EVENING}`;
+  const serving = async () =>
+    (await owner.ask<HallCycleRuntimeContext>('GET', `${path}/runtime-context`)).body.serving_binding!;
+  const { occurrence, schedule, cycle } = await serving();
+  const { uid } = cycle!.memberships.find((place) => place.uid !== owner.uid)!;
+  const change = async () => {
+    const { body } = await owner.ask<{ items: HallGearSchedule[] }>('GET', `${path}/gear-schedules`);
+    const plan = body.items.find(({ schedule_id }) => schedule_id === schedule!.schedule_id)!;
+    const write = { ...plan, base_version: plan.version, host_uids: [uid], schema_version: 1 };
+    await owner.ask('PUT', `${path}/gear-schedules/${plan.schedule_id}`, {
+      ...write,
+      request_id: plan.version,
+    });
+    return (await serving()).occurrence!.hosts.map((host) => host.uid);
+  };
+  const names = occurrence!.hosts.map(({ display_name }) => display_name as SeedName);
+  const [first, second] = names as [SeedName, SeedName];
+  const leave = async (name: SeedName) => (await service.login(name)).ask('POST', `groups/${EVENING}/exit`);
+  await leave(first);
+  expect(await change()).toEqual([uidOf(second)]);
+  await leave(second);
+  expect(await change()).toEqual([uid]);
+  service.control.advanceClock(HOUR / 2 + 1_000);
+  await service.stop();
+  const settled = hoursOnDisk().get(new Date(start).toISOString())!;
+  expect(settled.filter((one) => one.endsWith(uid))).toEqual([`host_mic ${uid}`]);
+});
+
 it('once started with a clock that is ahead, the hours to come are served and paid all the same', async () => {
   const now = Date.parse('2026-11-02T20:35:00+08:00');
   const samples = ['hall', 'hallHistory', 'finance'];

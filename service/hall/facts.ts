@@ -143,7 +143,9 @@ export function settleHour(
   const { hours } = hallRows(store);
   const slot_id = segmentID(cycle_id);
   if (hours.get(`${group_no}|${slot_id}`)) return;
-  const served = members.map((uid) => ({ uid, metric_key: 'normal_mic' as const }));
+  // Whoever has come to host while they served isn't paid twice.
+  const serving = members.filter((uid) => !host_uids.includes(uid));
+  const served = serving.map((uid) => ({ uid, metric_key: 'normal_mic' as const }));
   const hosted = host_uids.map((uid) => ({ uid, metric_key: 'host_mic' as const }));
   const entries: HourEntry[] = [...hosted, ...served].map((one) => ({
     ...one,

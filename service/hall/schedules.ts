@@ -117,8 +117,19 @@ export function changeSchedule(
   const days = keepNight(service, before) ? 2 : 1;
   const since = dayStart(beijingDay(clock.now()) + days);
   const schedule = hallRows(store).schedules.patch(id, { ...plan, since, version: String(store.next()) });
+  fillHosts(service, schedule);
   changed(service, groupNo);
   return scheduleView(schedule);
+}
+
+/** A day that has begun keeps its hosts. Once all of them have left the group, it would have none until the next one. */
+function fillHosts({ store, clock }: Service, { schedule_id, group_no, host_uids }: Schedule): void {
+  const { occurrences, by } = hallRows(store);
+  for (const { occurrence_id, ...kept } of by.occurrences.of(group_no)) {
+    const isLeft = kept.host_uids.every((uid) => !store.isMember(group_no, uid));
+    if (kept.schedule_id === schedule_id && kept.end > clock.now() && isLeft)
+      occurrences.patch(occurrence_id, { host_uids });
+  }
 }
 
 export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
