@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
+import { askToLeave } from '../../../base/Service/unsent';
 import { HallTextArea } from '../../core/views/HallTextFields';
 import { isConflict, saveErrorText, useAfterConflict } from './conflicts';
 import { SmallLoader } from './rows';
@@ -111,7 +112,9 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
         onFocus={() => setEdit(begin())}
         onChange={(next) => setEdit({ ...begin(), text: next })}
         onCommit={commit}
-        onReset={() => setEdit(undefined)}
+        onReset={async () => {
+          if (text === baseline || (await askToLeave())) setEdit(undefined);
+        }}
       />
       {edit?.unsaved && (
         <p className="zr-hall-inline-text-unsaved" role="status">

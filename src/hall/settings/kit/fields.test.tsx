@@ -2,6 +2,7 @@
 import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { dialog } from '../../../base/Components/Look/dialog';
 import { HallApiError } from '../../core/api/HallApiError';
 import { HallInlineTextField } from './HallInlineTextField';
 import { HallNumberField } from './HallNumberField';
@@ -192,5 +193,20 @@ describe('a text that could not be stored', () => {
     type('');
     await leave();
     expect(mark()).toBe('欢迎词不能为空，尚未保存');
+  });
+
+  it('is thrown away by Escape only when somebody says so', async () => {
+    const confirm = vi.spyOn(dialog, 'confirm').mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+    const pressEscape = () =>
+      act(async () => {
+        field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+      });
+    await pressEscape();
+    expect(field().value).toBe('新');
+    focus();
+    await pressEscape();
+    expect(field().value).toBe('旧');
+    expect(onSave).not.toHaveBeenCalled();
+    confirm.mockRestore();
   });
 });
