@@ -4,7 +4,7 @@
 const REST = String.raw`[^\s，。！？；：、“”‘’（）【】《》]`;
 const WEB = String.raw`(?:https?:\/\/|www\.)${REST}+`;
 const DOMAIN = String.raw`(?:[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?\.)+[a-z]{2,63}`;
-const WHOLE = new RegExp(String.raw`^(?:${WEB}|${DOMAIN}(?:[/?#]${REST}*)?)$`, 'i');
+const WHOLE = new RegExp(`^(?:${WEB}|${DOMAIN}(?:[/?#]${REST}*)?)$`, 'i');
 const WITHIN = new RegExp(String.raw`(${WEB}|${DOMAIN}(?:\/${REST}*)?)`, 'gi');
 
 /** Whether a text is one link and nothing else: an address of the web, or the name of a site. */
