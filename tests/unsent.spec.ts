@@ -164,6 +164,11 @@ test('another chat and another page wait for the answer, too', async ({ corvale 
   await isAsked(page, '今晚十点开播');
   await expect(notice).toHaveValue(before);
   expect(corvale.control!.requests.filter(({ method }) => method === 'PUT')).toHaveLength(0);
+  // The field has the focus and is higher than at rest: what is pressed below it doesn't slip away.
+  await expect(notice).toBeFocused();
+  const toggle = page.getByRole('switch', { name: '进群提醒' });
+  await toggle.click({ delay: 50 });
+  await expect(toggle).toBeChecked();
 
   corvale.control!.next('PUT groups/', { fail: 400, msg: '含有违禁词' });
   await notice.fill('今晚九点开播');

@@ -16,7 +16,7 @@ import {
 } from '../../core/groupNotice';
 import { peekHallRoomProfile, putHallRoomProfile } from '../../core/roomProfiles';
 import { HallTextArea, HallTextInput } from '../../core/views/HallTextFields';
-import { useGrowingHeight } from '../kit/useGrowingHeight';
+import { useGrowingHeight, useUntilReleased } from '../kit/useGrowingHeight';
 import './profileLine.css';
 
 export type ProfileFieldKind = 'name' | 'notice' | 'remark' | 'nickname';
@@ -56,14 +56,15 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   const busy = useRef(false);
   const mounted = useRef(true);
   const areaRef = useRef<HTMLTextAreaElement>(null);
-  useGrowingHeight(areaRef, draft, focused);
+  const isOpen = useUntilReleased(focused);
+  useGrowingHeight(areaRef, draft, isOpen);
   /** Only its first line is in sight. */
   const [hasMore, setHasMore] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the element's height follows the text in it
   useLayoutEffect(() => {
     const area = areaRef.current;
-    setHasMore(!focused && area !== null && area.scrollHeight > area.clientHeight + HALF_A_LINE_PX);
-  }, [draft, focused]);
+    setHasMore(!isOpen && area !== null && area.scrollHeight > area.clientHeight + HALF_A_LINE_PX);
+  }, [draft, isOpen]);
 
   const [shownValue, setShownValue] = useState(value);
   if (shownValue !== value) {
@@ -210,7 +211,7 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   };
 
   const field = {
-    className: 'zr-hall-profile-field',
+    className: `zr-hall-profile-field${isOpen ? ' is-open' : ''}`,
     value: draft,
     'aria-label': label,
     'aria-busy': saving,

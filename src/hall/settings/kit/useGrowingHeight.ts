@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect } from 'react';
+import { type RefObject, useLayoutEffect, useState } from 'react';
 
 const [LEAST, MOST] = [55, 180];
 
@@ -15,4 +15,24 @@ export function useGrowingHeight(
     area.style.height = active ? 'auto' : '';
     if (active) area.style.height = `${Math.min(Math.max(area.scrollHeight, LEAST), MOST)}px`;
   }, [ref, text, active]);
+}
+
+/** Follows `active`, but not before a press is over: what is pressed below would move away from under the pointer. */
+export function useUntilReleased(active: boolean): boolean {
+  const [held, setHeld] = useState(false);
+  useLayoutEffect(() => {
+    const isPressed = !active && document.documentElement.matches(':active');
+    if (!isPressed) return setHeld(active);
+    let timer: ReturnType<typeof setTimeout>;
+    // The click follows right after it.
+    const released = () => {
+      timer = setTimeout(() => setHeld(false));
+    };
+    window.addEventListener('pointerup', released, { once: true });
+    return () => {
+      window.removeEventListener('pointerup', released);
+      clearTimeout(timer);
+    };
+  }, [active]);
+  return active || held;
 }
