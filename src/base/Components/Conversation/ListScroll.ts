@@ -79,7 +79,8 @@ export class ListScroll {
     // Of the row that is last now: it may have come a moment ago.
     const last = this.rows.lastElementChild;
     const lastRowHeight = last?.getBoundingClientRect().height ?? 0;
-    const blank = last ? Number.parseFloat(getComputedStyle(last).paddingBottom) || 0 : 0;
+    // Styles cost time, and each message of a rush comes this way.
+    const blank = this.isAtEnd || !last ? 0 : Number.parseFloat(getComputedStyle(last).paddingBottom) || 0;
     return { above: scrollTop, below, lastRowHeight, blank };
   }
 
