@@ -42,8 +42,6 @@ export const told = (page: Page, text: string): Promise<unknown> =>
 /** Answers the question whether to throw away what was filled in. */
 async function answer(page: Page, name: string): Promise<void> {
   const question = page.getByRole('dialog', { name: '放弃已填写的内容？' });
-  // A press at the very moment in which it begins to grow would hit beside the button.
-  await expect(question).not.toHaveClass(/zoom/);
   await question.getByRole('button', { name }).click();
   await expect(question).toBeHidden();
 }

@@ -77,6 +77,12 @@ export const test = base.extend<Fixtures>({
         storageState: { cookies: [], origins: [{ origin: service.address, localStorage: storage }] },
       });
       contexts.push(context);
+      // Before a dialog begins to grow its buttons stand still elsewhere: a press at that moment would miss them.
+      await context.addInitScript(() => {
+        const sheet = new CSSStyleSheet();
+        sheet.replaceSync(':is(.ant-zoom-appear, .ant-zoom-enter) * { pointer-events: none !important }');
+        document.adoptedStyleSheets.push(sheet);
+      });
       context.on('weberror', (error) => {
         // Only some errors have a stack.
         const text = error.error().stack || String(error.error());
