@@ -1,3 +1,5 @@
+import { typedNumber } from '../../base/Utils/typedNumber';
+
 /** What may be typed about facts; page and service judge alike. */
 
 const CONTROL = /\p{Cc}/u;
@@ -10,9 +12,7 @@ export const isValidTextValue = (text: string) =>
 export const isValidRecordValue = (value: string, isText: boolean) =>
   isText ? isValidTextValue(value) : NUMBER.test(value);
 
-/** A Chinese keyboard may give other digits and another point. */
-export const plainRecordValue = (text: string, isText: boolean) =>
-  isText ? text : text.normalize('NFKC').replace('。', '.');
+export const plainRecordValue = (text: string, isText: boolean) => (isText ? text : typedNumber(text));
 
 /** What is wrong with a number, whatever may still follow. */
 export function recordValueFault(value: string, isText: boolean): string {

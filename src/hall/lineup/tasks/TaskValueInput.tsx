@@ -1,3 +1,5 @@
+import { typedNumber } from '../../../base/Utils/typedNumber';
+
 interface TaskValueInputProps {
   label: string;
   value: string;
@@ -22,8 +24,7 @@ export function TaskValueInput(props: TaskValueInputProps) {
       aria-invalid={invalid || undefined}
       disabled={disabled}
       onChange={({ target }) => {
-        // A Chinese keyboard may give another point. Left out like a letter, it would make 15 of 1.5.
-        const text = target.value.normalize('NFKC').replace('。', '.');
+        const text = typedNumber(target.value);
         if (/^\d{0,8}(\.\d{0,2})?$/.test(text)) onChange(text);
       }}
       onKeyDown={({ key }) => {
