@@ -169,3 +169,49 @@ it('cancelled during the transfer, it stops it and stays cancelled whatever come
   expect(told).toEqual([TaskStatus.cancel]);
   expect(content.remoteUrl).toBe('');
 });
+
+it('lets three files leave at a time, the others in their order', async () => {
+  vi.useFakeTimers();
+  const sending: { name: string; end: (reply: unknown) => void; fail: (failure: unknown) => void }[] = [];
+  sendFile.mockImplementation((_address, form, config) => {
+    return new Promise((end, fail) => {
+      const { signal } = config as { signal: AbortSignal };
+      signal.addEventListener('abort', () => fail({ msg: '未知错误' }));
+      sending.push({ name: ((form as FormData).get('file') as File).name, end, fail });
+    });
+  });
+  const sent = async () => {
+    await vi.advanceTimersByTimeAsync(0);
+    return sending.map(({ name }) => name).join('');
+  };
+  const start = (name: string) => {
+    const { task } = taskFor({ file: new File(['bytes'], name) });
+    task.start();
+    return task;
+  };
+  const tasks = [...'abcdefg'].map(start);
+  expect(askAddress).toHaveBeenCalledTimes(3);
+  expect(await sent()).toBe('abc');
+
+  // One that is cancelled makes room, one that was cancelled before its turn takes none.
+  tasks[3]!.cancel();
+  tasks[0]!.cancel();
+  expect(await sent()).toBe('abce');
+  // So does one that waits for the line or its next try.
+  vi.spyOn(im.connectManager, 'status', 'get').mockReturnValue(ConnectStatus.Connected);
+  sending[1]!.fail({ msg: '未知错误' });
+  expect(await sent()).toBe('abcef');
+  sending[2]!.end({ data: { path: 'chat/c.jpg' } });
+  expect(await sent()).toBe('abcefg');
+  await vi.advanceTimersByTimeAsync(110_000);
+  expect(await sent()).toBe('abcefg');
+  // Waiting for a turn is no silence and no try.
+  sending[3]!.end({ data: { path: 'chat/e.jpg' } });
+  expect(await sent()).toBe('abcefgb');
+  for (const { end } of sending) end({ data: { path: 'chat/1.jpg' } });
+  await sent();
+  const { cancel, success } = TaskStatus;
+  const ends = [cancel, success, success, cancel, success, success, success];
+  expect(tasks.map(({ status }) => status)).toEqual(ends);
+  vi.useRealTimers();
+});

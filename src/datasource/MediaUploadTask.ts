@@ -12,6 +12,8 @@ import { AGAIN_AFTER_MS } from './untilHeard';
 const PATIENCE_MS = 120_000;
 /** Of a large file a single one may take longer than that. */
 const LEAST_TRIES = 3;
+/** Browsers keep six connections to a service, and everything else that the user does needs some, too. */
+const MOST_AT_ONCE = 3;
 /** Of a gateway whose service is away for a moment. */
 const GATEWAY_ERRORS = [502, 503, 504];
 
@@ -38,9 +40,13 @@ export class MediaUploadTask extends MessageTask {
     let path: string | undefined;
     let spent = 0;
     for (let tries = 1; ; tries += 1) {
-      const began = performance.now();
-      path = await this.bring(file, extension || '');
-      spent += performance.now() - began + AGAIN_AFTER_MS;
+      // Between two tries it lets others go ahead: it may wait for the line.
+      path = await inTurn(async () => {
+        const began = performance.now();
+        const path = await this.bring(file, extension || '');
+        spent += performance.now() - began + AGAIN_AFTER_MS;
+        return path;
+      });
       const isOver = tries >= LEAST_TRIES && spent >= PATIENCE_MS;
       if (path || !this.isUnheard || isOver || !(await this.untilNextTry(file))) break;
     }
@@ -66,6 +72,8 @@ export class MediaUploadTask extends MessageTask {
   /** An address is good for one try. */
   private async bring(file: Blob, extension: string): Promise<string | undefined> {
     this.isUnheard = false;
+    // While it waited for its turn.
+    if (this.isCancelled()) return undefined;
     this.aborter = new AbortController();
     this.heard();
     const address = await this.requestAddress(extension);
@@ -153,6 +161,22 @@ export class MediaUploadTask extends MessageTask {
     if (this.isCancelled()) return;
     this.status = status;
     this.update();
+  }
+}
+
+let leaving = 0;
+const waiting: (() => void)[] = [];
+
+/** Runs at once if there is room, else after those that came before. */
+async function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  if (leaving < MOST_AT_ONCE) leaving += 1;
+  else await new Promise<void>((begin) => waiting.push(begin));
+  try {
+    return await work();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else leaving -= 1;
   }
 }
 
