@@ -184,7 +184,7 @@ function Tools({ groupNo }: { groupNo: string }) {
       canManage={submission?.available ? submission.can_view_all : !!permissions?.can_view_all_reports}
       runtimeContext={context}
       runtimeContextReceivedAt={contextReceivedAt}
-      runtimeContextResolved={!!context}
+      runtimeContextResolved={contextReceivedAt !== undefined}
       runtimeContextError={contextFault ?? ''}
       initialView={reportView}
       onReloadRuntimeContext={reloadContext}

@@ -26,7 +26,8 @@ export class HallRuntimeRequests extends HallRequests {
     return this.getSoon(`${hallGroupPath(groupNo)}/overview`);
   }
 
-  getCycleRuntimeContext(groupNo: string): Promise<HallCycleRuntimeContext> {
+  /** Read it with `readRuntimeContext`: there are several ways to say that there is none. */
+  getCycleRuntimeContext(groupNo: string): Promise<HallCycleRuntimeContext | null | ''> {
     return this.getSoon(`${hallGroupPath(groupNo)}/runtime-context`);
   }
 

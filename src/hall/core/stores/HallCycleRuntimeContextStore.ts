@@ -1,12 +1,19 @@
 import { HallApiClient } from '../api/HallApiClient';
 import { HallApiError } from '../api/HallApiError';
 import type { HallCycleRuntimeContext } from '../records/runtime';
+import { readRuntimeContext } from '../runtime/readContext';
 import { HallStore, ReloadTimer, RUNTIME_PAUSE_MS, storeCache } from './HallStore';
+
+/** Null for a group without one. */
+type Answer = HallCycleRuntimeContext | null;
 
 export interface HallCycleRuntimeContextState {
   groupNo: string;
-  context: HallCycleRuntimeContext | null;
-  /** Local clock at which `context` arrived: with its `server_time`, how far the two clocks are apart. */
+  context: Answer;
+  /**
+   * Local clock of the last answer, also of one that there is no context. With the `server_time` of `context`, how
+   * far the two clocks are apart.
+   */
   contextReceivedAt?: number;
   loading: boolean;
   error: HallApiError | null;
@@ -20,8 +27,8 @@ const LONGEST_APPEARANCE_MS = 60_000;
 export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeContextState> {
   /** Raised by every reset: whatever was asked for before counts no more. */
   private generation = 0;
-  private inFlight?: Promise<HallCycleRuntimeContext>;
-  private draining?: Promise<HallCycleRuntimeContext>;
+  private inFlight?: Promise<Answer>;
+  private draining?: Promise<Answer>;
   private forced = false;
   private readonly reload = new ReloadTimer(() => void this.load(true).catch(() => {}), RUNTIME_PAUSE_MS);
 
@@ -33,14 +40,14 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
   }
 
   /** Rejects with a `HallApiError`; the context held so far stays. Forced loads share one request. */
-  load(force = false): Promise<HallCycleRuntimeContext> {
+  load(force = false): Promise<Answer> {
     const { context } = this.getState();
     if (!force && context) return Promise.resolve(context);
     if (!this.inFlight) return this.request();
     if (!force) return this.inFlight;
     this.forced = true;
     if (!this.draining) {
-      const draining: Promise<HallCycleRuntimeContext> = this.drain().finally(() => {
+      const draining: Promise<Answer> = this.drain().finally(() => {
         if (this.draining === draining) this.draining = undefined;
       });
       this.draining = draining;
@@ -62,10 +69,10 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
     this.inFlight = undefined;
     this.draining = undefined;
     this.forced = false;
-    this.show({ context: null, loading: false, error: null });
+    this.show({ context: null, contextReceivedAt: undefined, loading: false, error: null });
   }
 
-  private async drain(): Promise<HallCycleRuntimeContext> {
+  private async drain(): Promise<Answer> {
     const { generation } = this;
     await this.inFlight?.catch(() => {});
     for (;;) {
@@ -73,19 +80,18 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
       if (generation !== this.generation) {
         throw new HallApiError(409, 'HALL_RUNTIME_CONTEXT_RESET', '群聊运行状态已重置');
       }
-      const { context } = this.getState();
-      if (!this.forced && context) return context;
+      if (!this.forced) return this.getState().context;
       this.forced = false;
       await (this.inFlight ?? this.request());
     }
   }
 
-  private request(): Promise<HallCycleRuntimeContext> {
+  private request(): Promise<Answer> {
     this.inFlight = this.read();
     return this.inFlight;
   }
 
-  private async read(): Promise<HallCycleRuntimeContext> {
+  private async read(): Promise<Answer> {
     const { generation } = this;
     const startedAt = Date.now();
     const ended = (change: Partial<HallCycleRuntimeContextState>) => {
@@ -95,12 +101,12 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
     };
     this.show({ loading: true });
     try {
-      const context = await this.repository.getCycleRuntimeContext(this.groupNo);
+      const context = (await readRuntimeContext(this.repository, this.groupNo)) ?? null;
       ended({
         context,
         contextReceivedAt: Date.now(),
         error: null,
-        publicAppearanceDeadline: appearanceDeadline(context, startedAt),
+        publicAppearanceDeadline: context ? appearanceDeadline(context, startedAt) : 0,
       });
       return context;
     } catch (failure) {
@@ -113,9 +119,8 @@ export class HallCycleRuntimeContextStore extends HallStore<HallCycleRuntimeCont
   private show(change: Partial<HallCycleRuntimeContextState>): void {
     const state = this.getState();
     const next = { ...state, ...change };
-    const same =
-      next.context === state.context && next.loading === state.loading && next.error === state.error;
-    if (!same) this.publish(change);
+    const names = ['context', 'contextReceivedAt', 'loading', 'error'] as const;
+    if (names.some((name) => next[name] !== state[name])) this.publish(change);
   }
 }
 

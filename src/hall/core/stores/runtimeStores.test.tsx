@@ -199,6 +199,22 @@ it.each([
   expect(store.getState().publicAppearanceDeadline! - Date.now()).toBe(lasts);
 });
 
+it.each([
+  ['404', () => gone(404)],
+  ['null', async () => null],
+  ['nothing', async () => ''],
+])('%s says that there is no context, and isn’t asked for until there is one', async (_, answer) => {
+  const getCycleRuntimeContext = vi.fn(answer);
+  const store = new HallCycleRuntimeContextStore('g', {
+    getCycleRuntimeContext,
+  } as unknown as HallApiClient);
+  expect(await Promise.all([store.load(), store.load(true), store.load(true)])).toEqual([null, null, null]);
+  expect(getCycleRuntimeContext).toHaveBeenCalledTimes(2);
+  expect(store.getState()).toMatchObject({ context: null, error: null, contextReceivedAt: Date.now() });
+  store.reset();
+  expect(store.getState().contextReceivedAt).toBeUndefined();
+});
+
 it('a forced load that a reset overtook says so', async () => {
   const getCycleRuntimeContext = vi.fn(async () => ({ server_time }));
   const store = new HallCycleRuntimeContextStore('g', {

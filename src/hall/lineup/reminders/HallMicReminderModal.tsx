@@ -9,6 +9,7 @@ import { HallErrorCode } from '../../core/records/common';
 import type { HallQueueCycle, HallQueueMembership } from '../../core/records/runtime';
 import { createHallRequestId } from '../../core/requestIds';
 import { pickHallBinding } from '../../core/runtime/bindings';
+import { readRuntimeContext } from '../../core/runtime/readContext';
 import { untilAnswered } from '../../core/untilAnswered';
 import { HallDualMemberPicker } from '../../core/views/HallDualMemberPicker';
 import { HallModal } from '../../core/views/HallModal';
@@ -46,7 +47,7 @@ function MicReminder({ groupNo, repository, onClose }: Omit<HallMicReminderModal
   const reading = useReading();
 
   const readCycle = useCallback(async () => {
-    const context = await repository.getCycleRuntimeContext(groupNo);
+    const context = await readRuntimeContext(repository, groupNo);
     return pickHallBinding(context, 'serving')?.cycle ?? null;
   }, [repository, groupNo]);
   const load = useCallback(

@@ -10,6 +10,7 @@ import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
 import { remainingTaskHundredths } from '../../core/runtime/lineup';
+import { readRuntimeContext } from '../../core/runtime/readContext';
 import type { HallRuntimeOverviewStore } from '../../core/stores/HallRuntimeOverviewStore';
 import { HallModal } from '../../core/views/HallModal';
 import { collectPendingHelpTasks, type HallPendingHelpTask, helpPresets } from './helpTasks';
@@ -38,7 +39,7 @@ function HelpTask({ groupNo, repository, store, onClose }: Omit<HallHelpTaskModa
   const [busy, run] = useBusy();
   const reading = useReading();
   const read = useCallback(
-    async () => collectPendingHelpTasks(await repository.getCycleRuntimeContext(groupNo)),
+    async () => collectPendingHelpTasks(await readRuntimeContext(repository, groupNo)),
     [repository, groupNo],
   );
   const load = useCallback(() => void reading.run(read, setTasks, hallRequestErrorText), [reading, read]);

@@ -15,7 +15,7 @@ export interface HallPendingHelpTask {
 const labels = { serving: '当前服务场次', booking: '下一排麦场次' } as const;
 
 /** Those of the round now served, then those of the next one; each task once. */
-export function collectPendingHelpTasks(context: HallCycleRuntimeContext): HallPendingHelpTask[] {
+export function collectPendingHelpTasks(context: HallCycleRuntimeContext | undefined): HallPendingHelpTask[] {
   const found = new Map<string, HallPendingHelpTask>();
   for (const which of ['serving', 'booking'] as const) {
     const cycle = pickHallBinding(context, which)?.cycle;

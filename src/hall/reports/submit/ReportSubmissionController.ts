@@ -1,3 +1,4 @@
+import { typedNumber } from '../../../base/Utils/typedNumber';
 import { answeredInTime } from '../../core/answeredInTime';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError } from '../../core/api/HallApiError';
@@ -157,9 +158,10 @@ export class ReportSubmissionController {
 }
 
 function snapshotOf({ value, ...draft }: ReportDraft): Snapshot {
+  const said = draft.statisticMethod === 'text' ? value : typedNumber(value);
   return {
     ...draft,
-    normalizedValue: normalizeReportValue(value) ?? '',
+    normalizedValue: normalizeReportValue(said) ?? '',
     selectedMemberUIDs: [...draft.selectedMemberUIDs],
     localImageFiles: [...draft.localImageFiles],
   };

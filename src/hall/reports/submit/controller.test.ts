@@ -99,6 +99,15 @@ it('after a refusal the same draft keeps its name, and a changed one gets anothe
   expect(service.uploads).toHaveLength(3);
 });
 
+it.each([
+  ['numeric_sum', '480。5', '480.5'],
+  ['group_sum', '６６６+2', '666+2'],
+  ['text', '好。', '好。'],
+] as const)('%s: %s goes out as %s', async (statisticMethod, value, sent) => {
+  await submit({ statisticMethod, value });
+  expect(service.created[0]!.value).toBe(sent);
+});
+
 it('a picture that failed is sent again under its name, and only that one', async () => {
   service.fail('upload b', 0);
   await expect(submit()).rejects.toThrow();
