@@ -192,7 +192,16 @@ export interface Visitor {
 }
 
 /** A record of the data centre, with names and units as they were when it arose. */
-export type Fact = Omit<DataCenterRecord, 'last_correction'> & { group_no: string };
+export type Fact = Omit<DataCenterRecord, 'last_correction'> &
+  Record<
+    | 'group_no'
+    | 'metric_name_snapshot'
+    | 'metric_unit_snapshot'
+    | 'business_unit_snapshot'
+    | 'numeric_value'
+    | 'text_value',
+    string
+  >;
 
 /** Who counts for an hour of service. */
 export interface HallHour {

@@ -11,7 +11,7 @@ export function csvOf(rows: DataCenterRow[], metrics: MetricDefinition[], daily:
   const columns = metricColumns(metrics);
   const head = ['主播昵称', ...(daily ? ['时间段'] : []), ...columns.map(({ name }) => name)];
   const lines = rows.map(({ display_name, period, metrics: values }) => [
-    textCell(display_name),
+    textCell(display_name ?? ''),
     ...(daily ? [textCell(period!.label)] : []),
     ...columns.map((column) => countedValue(valueInColumn(values, column), column.definition)),
   ]);

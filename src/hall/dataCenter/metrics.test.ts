@@ -18,12 +18,15 @@ import {
 import {
   changeArrow,
   changeText,
+  currentValueOf,
   isSettledHourFact,
   memberDisplayName,
   metricColumns,
   metricLabel,
   metricLabelForColumn,
   overviewCards,
+  recordMetricLabel,
+  recordValueText,
   summaryCellText,
 } from './metrics';
 import { exportRangeFault, pageNumbers } from './view/exportRules';
@@ -74,6 +77,7 @@ test('cards tell their change, and what they don’t know', () => {
   };
   expect(changeText(card as DataCenterStatisticCard)).toBe('较昨日 -8.1%');
   expect(changeText({ ...card, comparable: false } as DataCenterStatisticCard)).toBe('较昨日 --');
+  expect(changeText({ ...card, change_percent: undefined } as DataCenterStatisticCard)).toBe('较昨日 --');
   const arrows = ['down', 'flat', undefined].map((change_direction) =>
     changeArrow({ ...card, change_direction } as DataCenterStatisticCard),
   );
@@ -131,6 +135,19 @@ test('texts are measured as people and the service count them', () => {
     false,
     false,
   ]);
+});
+
+test('a fact shows what it has, since numbers carry no text and old ones no names', () => {
+  const fact = {
+    metric_key: 'normal_mic',
+    statistic_method: 'numeric_sum',
+    raw_value: '2',
+  } as DataCenterRecord;
+  const shown = (changes: Partial<DataCenterRecord>) =>
+    [recordMetricLabel, recordValueText, currentValueOf].map((text) => text({ ...fact, ...changes }));
+  expect(shown({ numeric_value: '2.50' })).toEqual(['normal_mic', '2.5', '2.50']);
+  expect(shown({ text_value: null, metric_unit_snapshot: null })).toEqual(['normal_mic', '0', '']);
+  expect(shown({ statistic_method: 'text', text_value: '好' })).toEqual(['normal_mic', '好', '好']);
 });
 
 test('only a fact of a settled hour is corrected with its hour', () => {

@@ -87,15 +87,15 @@ export function recordMetricLabel(record: DataCenterRecord): string {
     record;
   return metricLabel({
     key: metric_key,
-    name: metric_name_snapshot.trim() || original_keyword?.trim() || metric_key,
-    business_unit: business_unit_snapshot,
+    name: metric_name_snapshot?.trim() || original_keyword?.trim() || metric_key,
+    business_unit: business_unit_snapshot ?? '',
     snapshot_status,
   });
 }
 
 export function recordValueText({ text_value, numeric_value, metric_unit_snapshot: unit }: DataCenterRecord) {
-  if (text_value.trim()) return text_value;
-  return formatDecimalText(numeric_value || '0') + (unit === '次' ? '' : unit);
+  if (text_value?.trim()) return text_value;
+  return formatDecimalText(numeric_value || '0') + (!unit || unit === '次' ? '' : unit);
 }
 
 /** The value as whoever changes it types it. */
@@ -104,7 +104,7 @@ export const currentValueOf = ({
   text_value,
   raw_value,
   numeric_value,
-}: DataCenterRecord) => (statistic_method === 'text' ? text_value || raw_value : numeric_value);
+}: DataCenterRecord) => (statistic_method === 'text' ? text_value || raw_value : (numeric_value ?? ''));
 
 /** Hours are corrected as a whole, never one fact of them. */
 export const isSettledHourFact = ({ source_type, metric_key, slot_id }: DataCenterRecord) =>
@@ -206,13 +206,13 @@ const arrows: Record<string, 'arrowup' | 'arrowdown' | undefined> = { up: 'arrow
 
 /** Nothing where nothing has changed, whatever the service calls that. */
 export const changeArrow = ({ comparable, change_percent, change_direction = '' }: Card) =>
-  comparable && change_percent !== null ? arrows[change_direction] : undefined;
+  comparable && change_percent ? arrows[change_direction] : undefined;
 
 export function changeText({ comparable, change_percent, change_direction }: Card): string {
-  if (!comparable || change_percent === null) return '较昨日 --';
+  if (!comparable || !change_percent) return '较昨日 --';
   const sign = { up: '+', down: '-' }[change_direction ?? ''] ?? '';
   return `较昨日 ${sign}${formatDecimalText(change_percent, { absolute: true })}%`;
 }
 
-export const memberDisplayName = (name: string, uid: string, mayIdentify: boolean) =>
-  name.trim() || (mayIdentify ? uid : '未命名成员');
+export const memberDisplayName = (name: string | null | undefined, uid: string, mayIdentify: boolean) =>
+  name?.trim() || (mayIdentify ? uid : '未命名成员');

@@ -5,7 +5,7 @@ export type DataScope = 'mine' | 'all';
 /** A hall whose facts or money the reader may see. */
 export interface DataCenterGroup {
   group_no: string;
-  name: string;
+  name?: string | null;
   role?: 'owner' | 'manager' | 'other';
   permissions?: { allowed_scopes: DataScope[] };
   /** The reader is no longer in it, and finds his own records only. */
@@ -81,7 +81,13 @@ export interface DataCenterMetricValue {
   record_count?: DecimalText;
 }
 
-export interface DataCenterRow extends NamedMember {
+/** Whom something counts for, with a name if the service knows one. */
+export interface CountedMember {
+  uid: string;
+  display_name?: string | null;
+}
+
+export interface DataCenterRow extends CountedMember {
   metrics: DataCenterMetricValue[];
   /** Daily details only. */
   period?: { key: string; label: string; slot_id?: string };
@@ -96,7 +102,7 @@ export interface DataCenterStatisticCard {
   snapshot_status?: string;
   current_value: DecimalText;
   comparable: boolean;
-  change_percent: DecimalText | null;
+  change_percent?: DecimalText | null;
   /** "up", "down" or another word for no change. */
   change_direction?: string;
 }
@@ -112,19 +118,20 @@ export interface DataCenterTable {
 }
 
 /** One fact, with names and units as they were when it arose. */
-export interface DataCenterRecord extends NamedMember {
+export interface DataCenterRecord extends CountedMember {
   record_id: string;
   metric_key: string;
-  metric_name_snapshot: string;
-  metric_unit_snapshot: string;
-  business_unit_snapshot: string;
+  metric_name_snapshot?: string | null;
+  metric_unit_snapshot?: string | null;
+  business_unit_snapshot?: string | null;
   snapshot_status?: string;
   original_keyword?: string;
   normalized_keyword?: string;
   statistic_method: string;
   raw_value: string;
-  numeric_value: DecimalText;
-  text_value: string;
+  numeric_value?: DecimalText | null;
+  /** For texts only. */
+  text_value?: string | null;
   occurred_at: Instant;
   revoked: boolean;
   revision: Version;
@@ -183,7 +190,7 @@ export interface SettledHour {
   start_at: Instant;
   end_at: Instant;
   revision: Version;
-  entries: (NamedMember & { metric_key: SettledMetric; included: boolean; overridden: boolean })[];
+  entries: (CountedMember & { metric_key: SettledMetric; included: boolean; overridden: boolean })[];
 }
 
 export interface SettledHourChange {

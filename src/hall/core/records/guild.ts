@@ -3,7 +3,7 @@ import type { Instant, Version } from './common';
 export interface HallPlatform {
   code: string;
   display_name: string;
-  icon_url?: string;
+  icon_url?: string | null;
   /** What the platform calls the number of a room. */
   room_id_label?: string;
 }
@@ -18,9 +18,9 @@ export interface RoomProfile {
   group_no: string;
   group_name: string;
   platform?: HallPlatform | null;
-  platform_room_id: string;
+  platform_room_id?: string | null;
   room_type?: HallRoomType | null;
-  guild: { bound: boolean; guild_name: string; logo_asset_id: string };
+  guild: { bound: boolean; guild_name?: string | null; logo_asset_id?: string | null };
   permissions: { can_edit: boolean; can_bind_guild: boolean };
   version: Version;
 }
@@ -52,14 +52,14 @@ export interface GuildCertificationApplication {
   application_id?: string;
   status: GuildCertificationStatus;
   version: Version;
-  guild_name: string;
-  platform_guild_id: string;
-  logo_asset_id: string;
-  company_name: string;
-  license_asset_id: string;
-  legal_representative_name: string;
+  guild_name?: string;
+  platform_guild_id?: string;
+  logo_asset_id?: string;
+  company_name?: string;
+  license_asset_id?: string;
+  legal_representative_name?: string;
   /** The full number never comes back from the service. */
-  legal_representative_id_masked: string;
+  legal_representative_id_masked?: string;
   target_guild_id?: string;
   review_reason?: string;
   submitted_at?: Instant;

@@ -1,4 +1,4 @@
-import type { DecimalText, HallBased, Instant, NamedMember, Version } from './common';
+import type { HallBased, Instant, NamedMember, Version } from './common';
 import type { HallStatisticMethod } from './settings';
 
 /** What the runtime context says about reports. */
@@ -14,6 +14,9 @@ export interface HallReportSubmissionContext {
   hall_running: boolean;
 }
 
+/** Some services send as a number what reads like one. */
+export type ReportedValue = string | number | null;
+
 export interface ReportSubmission {
   report_id: string;
   version: Version;
@@ -22,11 +25,11 @@ export interface ReportSubmission {
   statistic_name: string;
   statistic_method: HallStatisticMethod;
   report_type?: string;
-  value: string;
-  raw_value?: string;
-  numeric_value?: DecimalText;
-  text_value?: string;
-  content?: string;
+  value?: ReportedValue;
+  raw_value?: ReportedValue;
+  numeric_value?: ReportedValue;
+  text_value?: ReportedValue;
+  content?: ReportedValue;
   member_uids: string[];
   member_profiles: NamedMember[];
   images: { asset_id: string }[];
@@ -97,7 +100,8 @@ export interface ReportFeedItem {
   source: string;
   sort_at: Instant;
   submission?: ReportSubmission;
-  legacy?: LegacyReport;
+  /** With some services the next two stand inside of it. */
+  legacy?: LegacyReport & Pick<ReportFeedItem, 'legacy_report_type' | 'available_actions'>;
   legacy_report_type?: string;
   available_actions?: string[];
 }

@@ -96,12 +96,12 @@ const HIGHEST = 40;
 
 /** Yesterday beside today; without a comparison today alone. */
 function Bars({ card: { comparable, change_percent, change_direction } }: { card: DataCenterStatisticCard }) {
-  const change = (Math.abs(Number(change_percent)) / 100) * (change_direction === 'down' ? -1 : 1);
+  const change = (Math.abs(Number(change_percent ?? 0)) / 100) * (change_direction === 'down' ? -1 : 1);
   const today = Math.max(0, 1 + change);
   const height = (part: number) => ({ height: Math.max(4, (part / Math.max(1, today)) * HIGHEST) });
   return (
     <span className="zr-hall-overview-bars" aria-hidden="true">
-      {comparable && change_percent !== null && <i style={height(1)} />}
+      {comparable && change_percent && <i style={height(1)} />}
       <b style={height(today)} />
     </span>
   );

@@ -76,7 +76,7 @@ export function GuildCertificationDetails(props: GuildCertificationDetailsProps)
             <GuildAssetImage
               key="logo"
               assetId={certification.logo_asset_id}
-              alt={`${guild_name} 公会 LOGO`}
+              alt={`${shown(guild_name)} 公会 LOGO`}
               className="zr-guild-logo"
               repository={repository}
             />,

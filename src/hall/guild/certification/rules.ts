@@ -22,7 +22,7 @@ export const blankCertification: GuildCertificationApplication = {
   schema_version: 1,
   status: 'UNSUBMITTED',
   version: '0',
-} as GuildCertificationApplication;
+};
 
 export const statusLabels: Record<string, string> = {
   UNSUBMITTED: '未认证',

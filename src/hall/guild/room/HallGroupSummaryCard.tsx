@@ -45,7 +45,7 @@ export function HallGroupSummaryCard({ context }: { context: RouteContext }) {
   }, [groupNo]);
 
   const bound = profile?.guild.bound === true;
-  const guild = bound ? profile.guild.guild_name.trim() || '已绑定公会' : '未绑定公会';
+  const guild = bound ? profile.guild.guild_name?.trim() || '已绑定公会' : '未绑定公会';
   const open = () =>
     context.push(
       <RoomProfilePage context={context} initialProfile={profile} onChange={setProfile} />,

@@ -89,8 +89,8 @@ export function PlatformPickerPage(props: PlatformPickerPageProps) {
 }
 
 /** An address of the web, or a file of the service. */
-export function platformIconURL(icon = ''): string {
-  const address = icon.trim();
+export function platformIconURL(icon?: string | null): string {
+  const address = icon?.trim() ?? '';
   if (!address || /^https?:\/\//i.test(address)) return address;
   return ZRApp.dataSource.commonDataSource.getFileURL(address.replace(/^\/+/, ''));
 }

@@ -13,7 +13,7 @@ const profile = (version: string, changes: Partial<RoomProfile> = {}): RoomProfi
   platform: { code: 'xingyu', display_name: '星语' },
   platform_room_id: '880',
   room_type: type('song'),
-  guild: { bound: false, guild_name: '', logo_asset_id: '' },
+  guild: { bound: false },
   permissions: { can_edit: true, can_bind_guild: false },
   version,
   ...changes,
@@ -167,7 +167,8 @@ test('a refused name says why', async () => {
 
 test('names and numbers that can’t be saved go back without a request', async () => {
   open();
-  await reads.answer(profile('1', { platform: null, platform_room_id: '' }));
+  await reads.answer(profile('1', { platform: null, platform_room_id: undefined }));
+  await vm.saveRoom('');
   vm.type('name', '  ');
   vm.type('room', '12');
   await vm.saveName('  ');

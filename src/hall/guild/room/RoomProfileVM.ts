@@ -234,9 +234,9 @@ export class RoomProfileVM extends ProviderListener {
     const now = await this.repository.getRoomProfile(this.groupNo).catch(() => undefined);
     if (now && !this.gone) this.apply(now, { own: true });
     const stored = { ...now, platform_code: now?.platform?.code, room_type_code: now?.room_type?.code };
-    const isDone = Object.entries(changes).every(
-      ([name, value]) => stored[name as keyof typeof stored] === value,
-    );
+    const isDone =
+      !!now &&
+      Object.entries(changes).every(([name, value]) => (stored[name as keyof typeof stored] ?? '') === value);
     if (!isDone) toast.error(hallRequestErrorText(failure));
     return isDone;
   }
@@ -305,8 +305,8 @@ export class RoomProfileVM extends ProviderListener {
   saveRoom(text: string): Promise<void> {
     const room = text.trim();
     return this.commit('room', () => {
-      const { platform, platform_room_id } = this.profile!;
-      if (room === platform_room_id) return false;
+      const { platform } = this.profile!;
+      if (room === this.stored('room')) return false;
       if (!platform) toast.warning('请先选择平台');
       return !!platform && this.put({ platform_room_id: room });
     });

@@ -61,15 +61,16 @@ interface GuildRowProps {
 
 export function GuildRow({ groupNo, guild, repository, onClick }: GuildRowProps) {
   const bound = guild?.bound === true;
-  const name = guild?.guild_name.trim() || '已绑定公会';
-  const logo = useAsset(guild?.logo_asset_id.trim() ?? '', (id) => repository.getGuildAsset(groupNo, id));
+  const name = guild?.guild_name?.trim();
+  const shownName = name || '已绑定公会';
+  const logo = useAsset(guild?.logo_asset_id?.trim() ?? '', (id) => repository.getGuildAsset(groupNo, id));
   const [broken, setBroken] = useState('');
   return (
     <button
       type="button"
       className="zr-room-profile-row"
       disabled={!onClick}
-      aria-label={bound ? `公会：${name}，已认证` : `公会：未认证${onClick ? '，去认证' : ''}`}
+      aria-label={bound ? `公会：${shownName}，已认证` : `公会：未认证${onClick ? '，去认证' : ''}`}
       onClick={onClick}
     >
       <span>公会</span>
@@ -78,9 +79,9 @@ export function GuildRow({ groupNo, guild, repository, onClick }: GuildRowProps)
           (logo.url && logo.url !== broken ? (
             <img src={logo.url} alt="" onError={() => setBroken(logo.url)} />
           ) : (
-            <i>{[...(guild?.guild_name.trim() || '公')][0]}</i>
+            <i>{[...(name || '公')][0]}</i>
           ))}
-        {bound && name}
+        {bound && shownName}
         <span className={bound ? 'is-certified' : ''}>
           <Icon name={bound ? 'verified-solid' : 'unverified'} size={14} />
           {bound ? '已认证' : '未认证'}

@@ -85,10 +85,13 @@ export function ReportRecords(props: ReportRecordsProps) {
     };
   const rows = isFeed
     ? vm.feed.flatMap((item) => {
-        const { record_id: id, sort_at: time, submission, legacy, available_actions: available } = item;
+        const { record_id: id, sort_at: time, submission, legacy } = item;
         if (item.source === 'legacy') {
-          const type = item.legacy_report_type || legacy?.report_type || 'unknown';
-          return legacy ? oldReportRow(legacy, { id, time, type, available }, nameOf, actOnOld(legacy)) : [];
+          if (!legacy) return [];
+          const type =
+            item.legacy_report_type || legacy.legacy_report_type || legacy.report_type || 'unknown';
+          const available = item.available_actions ?? legacy.available_actions;
+          return oldReportRow(legacy, { id, time, type, available }, nameOf, actOnOld(legacy));
         }
         if (!submission) return [];
         const revoke = () => onTarget({ form: 'new', report: submission });

@@ -45,6 +45,8 @@ it.each([
   [{ statistic_method: 'text', value: 'v', text_value: ' t ' }, 't'],
   [{ statistic_method: 'group_sum', value: ' ', raw_value: '6+2' }, '6+2'],
   [{ statistic_method: 'numeric_sum' }, '1'],
+  [{ statistic_method: 'numeric_sum', value: 480.5 }, '480.5'],
+  [{ statistic_method: 'text', value: 0, text_value: null }, '0'],
   [{ content: 'c' }, 'c'],
   [{}, undefined],
 ] as const)('%j says %s', (report, text) => {

@@ -1,5 +1,10 @@
 import { formatBeijingDateTime } from '../../../base/Utils/beijingTime';
-import type { LegacyReport, ReportFeedItem, ReportSubmission } from '../../core/records/reports';
+import type {
+  LegacyReport,
+  ReportedValue,
+  ReportFeedItem,
+  ReportSubmission,
+} from '../../core/records/reports';
 import type { HallStatisticType } from '../../core/records/settings';
 
 export interface ReportRecordAction {
@@ -64,13 +69,13 @@ type Valued = Partial<
 /** What the report says; services of several ages put it in several places. */
 export function reportValueText(report: Valued): string | undefined {
   const { statistic_method, value, raw_value, numeric_value, text_value, content } = report;
-  const places: Record<string, (string | undefined)[]> = {
+  const places: Record<string, (ReportedValue | undefined)[]> = {
     text: [text_value, value, raw_value, content],
     numeric_sum: [value, raw_value, numeric_value, '1'],
     group_sum: [value, raw_value, numeric_value, '1'],
   };
   const candidates = places[statistic_method ?? ''] ?? [value, raw_value, text_value, numeric_value, content];
-  return candidates.map((text) => text?.trim()).find(Boolean);
+  return candidates.map((one) => String(one ?? '').trim()).find(Boolean);
 }
 
 interface Names {
