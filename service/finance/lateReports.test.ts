@@ -143,6 +143,23 @@ it('a report is taken back only until it is paid, or somebody would be paid for 
   expect(await paidReports()).toEqual(['600']);
 });
 
+it.each<[string, sentAt: number, isBroken: boolean]>([
+  ['in the first second after midnight', at('00:00') + 500, false],
+  ['while a settlement failed', at('00:30'), true],
+])('a report that came %s is paid once, and can’t be taken back afterwards', async (_, sentAt, isBroken) => {
+  const report = await begin(member);
+  const { store } = service.control.service;
+  const mend = isBroken ? breakTable(financeRows(store).calculations, /daily/) : () => {};
+  waitUntil(sentAt);
+  const late = await report('1314');
+  waitUntil(at('00:50'));
+  mend();
+  await service.stop();
+  await start(at('02:30'));
+  expect(await paidReports()).toEqual(['1314']);
+  await expect(revoke(late, member)).rejects.toThrow('403');
+});
+
 it('an hour takes reports until the next one is over, also when its plan has been deleted since', async () => {
   const report = await begin();
   waitUntil(at('00:10'));

@@ -165,6 +165,9 @@ export function isPaidFor(
   at: number,
   came = at,
 ): boolean {
+  const { clocks, by } = financeRows(store);
+  // The first calculation bears the time at which its period ended, but counts all that had come when it was made.
+  const looked = clocks.get(groupNo)?.at ?? 0;
   const day = beijingDay(at);
   const entered = hallRows(store).visitors.get(`${groupNo}|${uid}`)?.entered_at;
   const window = entered === undefined ? undefined : newcomerWindow(store, groupNo, uid, entered);
@@ -177,9 +180,9 @@ export function isPaidFor(
     ({ ref, start, end, rules }) =>
       start <= at &&
       at < end &&
-      financeRows(store)
-        .by.calculations.of(`${groupNo}|${ref}`)
-        .some((calculation) => calculation.at >= came) &&
+      by.calculations
+        .of(`${groupNo}|${ref}`)
+        .some((calculation) => Math.max(calculation.at, looked) >= came) &&
       metricsReadBy(rules).has(metric),
   );
 }
