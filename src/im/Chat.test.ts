@@ -251,8 +251,9 @@ describe('sending a file', () => {
   it('sends nothing when it is cancelled during the upload', async () => {
     const message = client.chatManager.send(new Picture(), ann);
     client.chatManager.cancel(message);
-    await message.uploaded;
+    // At once: whoever deletes it then names another last message of its chat, which must stay that.
     expect(message.status).toBe(MessageStatus.Fail);
+    await message.uploaded;
     expect(service.socket.sent).toEqual([]);
   });
 

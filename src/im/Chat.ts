@@ -68,8 +68,11 @@ export class Chat implements ChatManager {
   }
 
   cancel(message: Message): void {
-    this.open.get(message.clientMsgNo)?.task?.cancel();
+    const sent = this.open.get(message.clientMsgNo);
+    sent?.task?.cancel();
     this.outbox.drop(message);
+    // One that was still uploading: refused later, it would be the last message of its chat again.
+    if (sent) this.refuse(sent, Reason.unknown);
   }
 
   addMessageListener(listener: MessageListener): void {
