@@ -15,7 +15,7 @@ import { compareHallVersions } from '../../core/versions';
 import { validateBenefitRule, validateBenefitRuleSet } from '../ruleChecks';
 import { DEFAULT_BENEFIT_RULE_OPTIONS, newBenefitRule, normalizeBenefitRuleSet } from '../ruleModel';
 import type { CompletionDraft } from './BenefitRuleEditorDialog';
-import { benefitRuleErrorText, isOvertaken, overtakenTexts } from './errorTexts';
+import { benefitRuleErrorText, isOvertaken, overtakenTexts, ruleWriteErrorText } from './errorTexts';
 import { RuleTemplates } from './RuleTemplates';
 import { rebasedRules } from './ruleDraft';
 import { filterRules, groupRules, noFilter, type RuleFilter } from './ruleGroups';
@@ -31,6 +31,7 @@ export interface BenefitEditorState {
 /** A save without an answer: it may be stored. */
 interface LostSave {
   requestId: string;
+  /** Which the next press names, too. */
   baseVersion: string;
   /** Sends it as it was, so that it happens once. */
   repeat: () => Promise<BenefitRuleSet>;
@@ -452,7 +453,7 @@ export class BenefitRulesVM extends ProviderListener {
           // Unless the right to edit has gone meanwhile.
           if (this.editor) return this.rebaseEditor(this.editor, ordered);
         }
-        toast.error(benefitRuleErrorText(failure));
+        toast.error(ruleWriteErrorText(failure));
         if (HallApiError.from(failure).status !== 403 && !isOvertaken(failure)) return;
         this.editor = undefined;
         this.deleting = undefined;
@@ -492,7 +493,7 @@ export class BenefitRulesVM extends ProviderListener {
       }
       this.lost = undefined;
     }
-    this.lost ??= { requestId, baseVersion, repeat: () => send(base) };
+    this.lost ??= { requestId, baseVersion: base, repeat: () => send(base) };
     try {
       const saved = await this.lost.repeat();
       this.lost = undefined;

@@ -15,7 +15,7 @@ import { HallErrorCode } from '../../core/records/common';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import { validateBenefitRule, validateBenefitRuleSet } from '../ruleChecks';
 import { normalizeBenefitRule } from '../ruleModel';
-import { benefitRuleErrorText, benefitSourceErrorText } from './errorTexts';
+import { benefitRuleErrorText, benefitSourceErrorText, ruleWriteErrorText } from './errorTexts';
 
 /** The rules page that the templates are for. */
 interface TemplatePage {
@@ -206,7 +206,7 @@ export class RuleTemplates {
 
   private async failToApply(failure: unknown): Promise<void> {
     const { status, code } = HallApiError.from(failure);
-    const text = benefitSourceErrorText(failure);
+    const text = ruleWriteErrorText(failure, benefitSourceErrorText);
     toast.error(text);
     if (status === 403) {
       this.reset();
@@ -241,7 +241,7 @@ export class RuleTemplates {
         ),
       ({ source_group_name: name }) => toast.success(`“${name ?? ''}”模板保存成功`),
       (failure) => {
-        toast.error(benefitRuleErrorText(failure));
+        toast.error(ruleWriteErrorText(failure));
         if ([403, 409].includes(HallApiError.from(failure).status)) return page.reloadNow();
       },
     );

@@ -1,4 +1,4 @@
-import { HallApiError } from '../../core/api/HallApiError';
+import { HallApiError, hallRequestErrorText } from '../../core/api/HallApiError';
 import { HallErrorCode } from '../../core/records/common';
 
 /** Somebody else has saved rules since these were read. */
@@ -29,4 +29,9 @@ export function benefitSourceErrorText(failure: unknown): string {
   const { code, msg } = HallApiError.from(failure);
   if (code === HallErrorCode.validationFailed) return msg || '来源规则尚未就绪，请补齐有效整小时来源后再套用';
   return sourceTexts[code] ?? benefitRuleErrorText(failure);
+}
+
+/** Of a write that nobody answered, only the line is known to have failed: it may have been carried out. */
+export function ruleWriteErrorText(failure: unknown, textOf = benefitRuleErrorText): string {
+  return HallApiError.from(failure).isUnanswered ? hallRequestErrorText(failure) : textOf(failure);
 }
