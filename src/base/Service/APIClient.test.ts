@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { failureMessage } from '../Utils/Failure';
 import { APIClient, type APIResp, http } from './APIClient';
 
@@ -51,6 +51,54 @@ test('a request that outlives the page carries the same', async () => {
   expect(reply).toMatchObject({ url: '/api/v1/conversations?a=1', body: '{"unread":0}', token: 'secret' });
   expect((sent.mock.lastCall![0] as Request).keepalive).toBe(true);
   await expect(client.post('status/400', {}, { keepalive: true })).rejects.toMatchObject({ msg: '拒绝' });
+});
+
+describe('a line that swallows everything', () => {
+  const { timeout } = http.defaults;
+  let silent: Server;
+  let address: string;
+  /** Says nothing, or only after a while, or a little at a time. */
+  beforeAll(async () => {
+    silent = createServer((request, response) => {
+      request.resume();
+      if (request.url === '/late') setTimeout(() => response.end('1'), 2000);
+      if (request.url !== '/slowly') return;
+      const parts = [...'"123456"'];
+      const timer = setInterval(() => {
+        response.write(parts.shift());
+        if (parts.length) return;
+        clearInterval(timer);
+        response.end();
+      }, 300);
+    });
+    await new Promise<void>((listening) => silent.listen(0, '127.0.0.1', listening));
+    address = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+    http.defaults.timeout = 1000;
+  });
+  afterAll(() => {
+    http.defaults.timeout = timeout;
+    silent.closeAllConnections();
+    silent.close();
+  });
+
+  const file = new FormData();
+  file.append('file', new Blob(['x'.repeat(60_000)]));
+  test.concurrent.each<[string, () => Promise<unknown>]>([
+    ['a question', () => client.get(`${address}/never`)],
+    ['what is written', () => client.post(`${address}/late`, { a: 1 })],
+    ['a file', () => client.post(`${address}/never`, file)],
+    ['what outlives the page', () => client.post(`${address}/never`, {}, { keepalive: true })],
+  ])('ends %s like one without a network', async (_, send) => {
+    await expect(send()).rejects.toMatchObject({ msg: '未知错误', status: undefined });
+  });
+
+  test.concurrent.each<[string, () => Promise<unknown>, unknown]>([
+    ['that comes slowly', () => client.get(`${address}/slowly`), '123456'],
+    ['for which the service has to work', () => client.get(`${address}/late`, { slow: true }), 1],
+    ['to a file, which takes longer', () => client.post(`${address}/late`, file), 1],
+  ])('is told from an answer %s', async (_, send, answer) => {
+    expect(await send()).toBe(answer);
+  });
 });
 
 test('a result type is filled from each element', async () => {

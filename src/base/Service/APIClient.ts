@@ -1,16 +1,24 @@
 import axios, {
+  type AxiosProgressEvent,
   type AxiosRequestConfig,
   type AxiosResponse,
-  type GenericAbortSignal,
+  type InternalAxiosRequestConfig,
   type ResponseType,
 } from 'axios';
 import type { RequestFailure } from '../Utils/Failure';
+
+/** A line that swallows what is sent never says so: a request that hears nothing for so long has no answer. */
+const SILENCE_MS = 30_000;
+/** Where the service has to work before it answers. */
+const WORK_MS = 120_000;
+/** Of a slow line, in bytes a millisecond: what has left the page may still be waiting in front of it. */
+const SLOW_LINE = 20;
 
 /**
  * The HTTP client under `APIClient`, for multipart uploads with progress: same base address, login token
  * and rejections. It sends the token to every address, so never give it one that another user chose.
  */
-export const http = axios.create();
+export const http = axios.create({ adapter: sendWhileHeard, timeout: SILENCE_MS });
 
 export class APIClientConfig {
   /** Gives the current token; read anew for each request. */
@@ -39,9 +47,11 @@ export interface RequestConfig {
   data?: unknown;
   /** Of a GET; JSON when absent. */
   responseType?: ResponseType;
-  signal?: GenericAbortSignal;
+  signal?: AbortSignal;
   /** Of a POST or PUT with a small body: it still arrives when the page is left meanwhile. */
   keepalive?: boolean;
+  /** The service may be silent for two minutes while it works on the answer. */
+  slow?: boolean;
   /** Makes the objects that the reply (or each element of it) is filled into. */
   resp?: () => APIResp;
 }
@@ -69,7 +79,7 @@ export class APIClient {
   // biome-ignore lint/suspicious/noExplicitAny: reply shapes belong to the callers
   get<T = any>(url: string, config?: RequestConfig): Promise<T> {
     return this.wrapResult<T>(
-      http.get(url, { params: config?.param, responseType: config?.responseType, signal: config?.signal }),
+      http.get(url, { ...commonConfig(config), responseType: config?.responseType }),
       config,
     );
   }
@@ -86,10 +96,7 @@ export class APIClient {
 
   // biome-ignore lint/suspicious/noExplicitAny: reply shapes belong to the callers
   delete<T = any>(url: string, config?: RequestConfig): Promise<T> {
-    return this.wrapResult<T>(
-      http.delete(url, { params: config?.param, data: config?.data, signal: config?.signal }),
-      config,
-    );
+    return this.wrapResult<T>(http.delete(url, { ...commonConfig(config), data: config?.data }), config);
   }
 
   async wrapResult<T>(reply: Promise<AxiosResponse>, config?: RequestConfig): Promise<T> {
@@ -120,10 +127,48 @@ export class APIClient {
   }
 }
 
+function commonConfig({ param, signal, slow }: RequestConfig = {}): AxiosRequestConfig {
+  return { params: param, signal, ...(slow && { timeout: WORK_MS }) };
+}
+
 function writeConfig(config: RequestConfig = {}): AxiosRequestConfig {
-  const { param, signal, keepalive } = config;
+  const { keepalive } = config;
   // Only `fetch` can outlive the page and carry the token's header at once.
-  return { params: param, signal, ...(keepalive && { adapter: 'fetch', fetchOptions: { keepalive } }) };
+  return { ...commonConfig(config), ...(keepalive && { adapter: 'fetch', fetchOptions: { keepalive } }) };
+}
+
+/** Ends a request after its `timeout`, which begins anew whenever a part of it has left or come. */
+async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<AxiosResponse> {
+  const { timeout = SILENCE_MS, data, signal, onUploadProgress, onDownloadProgress } = config;
+  const silence = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const heard = (patience = timeout) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => silence.abort(), patience);
+  };
+  const left = (progress: AxiosProgressEvent) => {
+    const { loaded, total } = progress;
+    // Nothing more will be heard of a file until the service has dealt with it.
+    const isFile = data instanceof FormData && loaded === total;
+    heard(isFile ? Math.min(WORK_MS, timeout + loaded / SLOW_LINE) : timeout);
+    onUploadProgress?.(progress);
+  };
+  const came = (progress: AxiosProgressEvent) => {
+    heard();
+    onDownloadProgress?.(progress);
+  };
+  heard();
+  try {
+    return await axios.getAdapter(['xhr', 'http'])({
+      ...config,
+      timeout: 0,
+      signal: AbortSignal.any([silence.signal, ...(signal ? [signal as AbortSignal] : [])]),
+      onUploadProgress: data && left,
+      onDownloadProgress: came,
+    });
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 /** Browsers log whole rejections that nobody handles: the token and what was sent must not be in them. */

@@ -34,7 +34,7 @@ type Replacement = BenefitRuleSourceApplication & { mode: string };
 /** Money: what the halls' people are paid, and the rules for it. */
 export class HallFinanceRequests extends HallGuildRequests {
   getBenefitFinanceReport(query: FinanceReportQuery): Promise<FinanceReport> {
-    return this.get('hall/finance/report', reportParam(query));
+    return this.getSums('hall/finance/report', reportParam(query));
   }
 
   exportBenefitFinanceReport(query: FinanceReportQuery, signal?: AbortSignal): Promise<Blob> {
@@ -43,16 +43,19 @@ export class HallFinanceRequests extends HallGuildRequests {
 
   getBenefitSettlementOverview(query: SettlementOverviewQuery): Promise<SettlementOverview> {
     const param = { ...query, group_nos: query.group_nos.join(',') };
-    return this.get('hall/finance/settlements/overview', param);
+    return this.getSums('hall/finance/settlements/overview', param);
   }
 
   getBenefitSettlements(groupNo: string, query: SettlementQuery): Promise<BenefitSettlement> {
-    return this.get(`${financePath(groupNo)}/settlements`, { ...periodParam(query), ...pageParam(query) });
+    return this.getSums(`${financePath(groupNo)}/settlements`, {
+      ...periodParam(query),
+      ...pageParam(query),
+    });
   }
 
   getBenefitSettlementHistory(groupNo: string, query: SettlementQuery): Promise<SettlementHistory> {
     const param = { ...periodParam(query), ...historyParam(query) };
-    return this.get(`${financePath(groupNo)}/settlements/history`, param);
+    return this.getSums(`${financePath(groupNo)}/settlements/history`, param);
   }
 
   exportBenefitSettlements(
@@ -69,7 +72,7 @@ export class HallFinanceRequests extends HallGuildRequests {
     windowId: string,
     query: WindowSettlementQuery,
   ): Promise<BenefitSettlement> {
-    return this.get(windowPath(groupNo, windowId), pageParam(query));
+    return this.getSums(windowPath(groupNo, windowId), pageParam(query));
   }
 
   getBenefitWindowSettlementHistory(
@@ -77,7 +80,7 @@ export class HallFinanceRequests extends HallGuildRequests {
     windowId: string,
     query: WindowSettlementQuery,
   ): Promise<SettlementHistory> {
-    return this.get(`${windowPath(groupNo, windowId)}/history`, historyParam(query));
+    return this.getSums(`${windowPath(groupNo, windowId)}/history`, historyParam(query));
   }
 
   exportBenefitWindowSettlement(
@@ -91,7 +94,7 @@ export class HallFinanceRequests extends HallGuildRequests {
 
   /** The body goes out as it is: its id belongs to the caller's record of recalculations. */
   recalculateBenefitSettlements(groupNo: string, body: SettlementRecalculation): Promise<unknown> {
-    return this.post(`${financePath(groupNo)}/settlements/recalculate`, body);
+    return this.post(`${financePath(groupNo)}/settlements/recalculate`, body, { slow: true });
   }
 
   recalculateBenefitWindowSettlement(
@@ -99,7 +102,7 @@ export class HallFinanceRequests extends HallGuildRequests {
     windowId: string,
     body: WindowRecalculation,
   ): Promise<unknown> {
-    return this.post(`${windowPath(groupNo, windowId)}/recalculate`, body);
+    return this.post(`${windowPath(groupNo, windowId)}/recalculate`, body, { slow: true });
   }
 
   // Rules

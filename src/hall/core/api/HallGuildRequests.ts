@@ -135,12 +135,12 @@ export class HallGuildRequests extends HallReportRequests {
 
   getDataCenterSummaries(groupNo: string, filter: DataCenterQuery = {}): Promise<DataCenterTable> {
     const param = this.dataCenterStatisticsParams(filter, false);
-    return this.get(`${hallDataCenterGroupPath(groupNo)}/summaries`, param);
+    return this.getSums(`${hallDataCenterGroupPath(groupNo)}/summaries`, param);
   }
 
   getDataCenterDailyDetails(groupNo: string, filter: DataCenterQuery = {}): Promise<DataCenterTable> {
     const param = this.dataCenterStatisticsParams(filter, false);
-    return this.get(`${hallDataCenterGroupPath(groupNo)}/daily-details`, param);
+    return this.getSums(`${hallDataCenterGroupPath(groupNo)}/daily-details`, param);
   }
 
   getDataCenterRecords(groupNo: string, filter: DataCenterQuery = {}): Promise<DataCenterRecordPage> {

@@ -59,12 +59,18 @@ export class HallRequests {
     return answeredInTime(this.get(path, param));
   }
 
-  protected download(path: string, param?: RequestConfig['param'], signal?: AbortSignal): Promise<Blob> {
-    return this.request(() => this.httpClient.get<Blob>(path, { param, responseType: 'blob', signal }));
+  /** The service has to add up much before it answers. */
+  protected getSums<Reply>(path: string, param?: RequestConfig['param']): Promise<Reply> {
+    return this.request(() => this.httpClient.get<Reply>(path, { param, slow: true }));
   }
 
-  protected post<Reply>(path: string, body: unknown): Promise<Reply> {
-    return this.request(() => this.httpClient.post<Reply>(path, body));
+  protected download(path: string, param?: RequestConfig['param'], signal?: AbortSignal): Promise<Blob> {
+    const config: RequestConfig = { param, responseType: 'blob', signal, slow: true };
+    return this.request(() => this.httpClient.get<Blob>(path, config));
+  }
+
+  protected post<Reply>(path: string, body: unknown, config?: RequestConfig): Promise<Reply> {
+    return this.request(() => this.httpClient.post<Reply>(path, body, config));
   }
 
   protected put<Reply>(path: string, body: unknown): Promise<Reply> {
