@@ -7,7 +7,7 @@ import { APIClient, type APIResp, http } from './APIClient';
 const client = APIClient.shared;
 let server: Server;
 
-/** Answers "status/500" with that status, and everything else with what it was asked. */
+/** Answers "status/500" with that status, "raw" with what it was sent, and everything else with what it was asked. */
 beforeAll(async () => {
   server = createServer(async (request, response) => {
     let body = '';
@@ -19,7 +19,7 @@ beforeAll(async () => {
     const echo = { url, body, token: request.headers.token, msg: '拒绝' };
     response
       .writeHead(status, { 'content-type': 'application/json' })
-      .end(JSON.stringify(name in replies ? replies[name] : echo));
+      .end(name === 'raw' ? body : JSON.stringify(name in replies ? replies[name] : echo));
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   client.config.apiURL = `http://127.0.0.1:${(server.address() as AddressInfo).port}/api/v1/`;
@@ -99,6 +99,15 @@ describe('a line that swallows everything', () => {
   ])('is told from an answer %s', async (_, send, answer) => {
     expect(await send()).toBe(answer);
   });
+});
+
+test('an id that comes as a number keeps all its digits, and what somebody has written stays as it is', async () => {
+  const written = '{"message_id":1234567890123456789}';
+  const reply = `[{"message_id": 1234567890123456789, "payload": {"content": ${JSON.stringify(written)}}}, {"message_id":12}]`;
+  expect(await client.post('raw', reply)).toEqual([
+    { message_id: '1234567890123456789', payload: { content: written } },
+    { message_id: 12 },
+  ]);
 });
 
 test('a result type is filled from each element', async () => {

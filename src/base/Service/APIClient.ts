@@ -15,10 +15,22 @@ const WORK_MS = 120_000;
 const SLOW_LINE = 20;
 
 /**
+ * Ids of messages may come as numbers, of which `JSON.parse` would drop the last digits: makes texts of them. What
+ * somebody has written can't look like one, since quotes within a text have a backslash before them.
+ */
+function keepMessageIDs(reply: unknown): unknown {
+  return typeof reply === 'string' ? reply.replace(/("message_id"\s*:\s*)(\d{16,})/g, '$1"$2"') : reply;
+}
+
+/**
  * The HTTP client under `APIClient`, for multipart uploads with progress: same base address, login token
  * and rejections. It sends the token to every address, so never give it one that another user chose.
  */
-export const http = axios.create({ adapter: sendWhileHeard, timeout: SILENCE_MS });
+export const http = axios.create({
+  adapter: sendWhileHeard,
+  timeout: SILENCE_MS,
+  transformResponse: [keepMessageIDs, ...[axios.defaults.transformResponse ?? []].flat()],
+});
 
 export class APIClientConfig {
   /** Gives the current token; read anew for each request. */
