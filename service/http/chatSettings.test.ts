@@ -17,6 +17,14 @@ it('takes a new chat password only with the login password, and gives it to ever
   expect((await peer.ask('POST', 'user/login', login)).body.chat_pwd).toBe(chat_pwd);
 });
 
+it('checks no more than ten login passwords in a row, however right they are', async () => {
+  const peer = await service.login('南栖');
+  const form = { login_pwd: TEST_PASSWORD, chat_pwd: 'a1'.repeat(32) };
+  const set = () => peer.ask('POST', 'user/chatpwd', form);
+  for (let count = 0; count < 10; count += 1) expect((await set()).status).toBe(200);
+  expect((await set()).body.msg).toContain('尝试次数过多');
+});
+
 it('offers backgrounds that can be seen without a login', async () => {
   const { body } = await (await service.login('知夏')).ask<{ url: string; cover: string }[]>(
     'GET',

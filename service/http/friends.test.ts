@@ -96,6 +96,16 @@ it('a code is good for its owner only, from its group only while that allows fri
   expect(await requests()).toEqual([]);
 });
 
+it('one person sends a hundred requests a day, and refused ones don’t count', async () => {
+  const { vercode } = (await find('13800000012')).data;
+  await ask(asker, asked, 'wrong');
+  const replies = await Promise.all(Array.from({ length: 101 }, () => ask(asker, asked, vercode)));
+  const refused = replies.filter(({ status }) => status !== 200);
+  expect(refused.map(({ body }) => body.msg)).toEqual(['今天发送的好友申请过多，请明天再试']);
+  service.control.advanceClock(86_400_000);
+  expect((await ask(asker, asked, vercode)).status).toBe(200);
+});
+
 it('a visitor is known to, and asked without a code by, the one who serves them', async () => {
   const visitor = 'v_3021';
   const servant = await service.login('知夏');

@@ -42,6 +42,19 @@ it('a new group has its maker as owner, everybody once, and a first line that al
   expect((await owner.ask('POST', 'group/create', { members: [owner.uid] })).status).toBe(400);
 });
 
+it('managers are asked a hundred times a day by one member, and bring in whom they like', async () => {
+  await ask(owner, 'PUT', '/setting', { invite: 1 });
+  const members = [outsider.uid];
+  const asked = await Promise.all(
+    Array.from({ length: 101 }, () => ask(member, 'POST', '/members', { members })),
+  );
+  expect(asked.filter((status) => status !== 200)).toEqual([400]);
+  for (let count = 0; count < 101; count += 1) {
+    expect(await ask(manager, 'POST', '/members', { members })).toBe(200);
+    await ask(manager, 'DELETE', '/members', { members });
+  }
+});
+
 it('where invitations are checked, only managers hear of one, and one of them decides once', async () => {
   await ask(owner, 'PUT', '/setting', { invite: 1 });
   for (const peer of [member, manager]) await peer.ask('DELETE', `conversations/${no}/2`);

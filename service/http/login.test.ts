@@ -102,7 +102,10 @@ describe('a code by SMS', () => {
     expect(code).toMatch(/^\d{6}$/);
     expect((await guest.ask('POST', 'user/login', sms(phone, code))).body.msg).toBe('账号不存在');
     const form = { zone, phone, code, password: 'long-enough-1', name: '', invite_code: '', flag: 1, device };
-    const { body } = await guest.ask('POST', 'user/register', form);
+    const replies = await Promise.all([1, 2, 3].map(() => guest.ask('POST', 'user/register', form)));
+    // Each that gets as far as hashing the password costs everybody time.
+    expect(replies.filter(({ body }) => body.msg?.includes('验证码已失效'))).toHaveLength(2);
+    const { body } = replies.find(({ status }) => status === 200)!;
     expect(body).toMatchObject({ name: '用户2222' });
     expect(
       (await new Peer(service.address, body.uid, body.token).ask('GET', `users/${body.uid}/im`)).status,

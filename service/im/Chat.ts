@@ -16,10 +16,11 @@ import {
 import type { Clock } from '../Clock.ts';
 import type { DailyLimit } from '../DailyLimit.ts';
 import { Tries } from '../http/Tries.ts';
+import { nextTurn } from '../http/takeTurns.ts';
 import { channelKey, groupOfChannel } from '../store/channels.ts';
 import type { StoredMessage } from '../store/records.ts';
 import type { Store } from '../store/Store.ts';
-import { sessionOf } from '../store/sessions.ts';
+import { type Login, sessionOf } from '../store/sessions.ts';
 import { isServiceOnly } from './contentTypes.ts';
 import type { Events } from './Events.ts';
 import { messageID, newMessageNumber } from './numbers.ts';
@@ -46,7 +47,7 @@ const KEPT_MENTIONS = 50;
 const MOST_MENTIONS = 60;
 
 /** News that a page can't read anywhere later. */
-const NEWS = [MOMENT_COMMAND];
+const isNews = (cmd: string) => cmd === MOMENT_COMMAND;
 
 /** Answers what clients send over their connections, and stores messages for everybody else in the service. */
 export class Chat implements FrameHandler {
@@ -62,9 +63,9 @@ export class Chat implements FrameHandler {
     this.mentions = new Tries(clock, MOST_MENTIONS, 60_000);
   }
 
-  frame(connection: Connection, frame: ClientFrame): void {
-    if (frame.t === 'connect' && !connection.uid) this.connect(connection, frame);
-    else if (!connection.uid) this.sockets.refuse(connection, Reason.authFail);
+  frame(connection: Connection, frame: ClientFrame): void | Promise<void> {
+    if (frame.t === 'connect' && !connection.uid) return this.connect(connection, frame);
+    if (!connection.uid) this.sockets.refuse(connection, Reason.authFail);
     else if (frame.t === 'ping') this.sockets.reply(connection, { t: 'pong' });
     else if (frame.t === 'send') this.send(connection, frame);
   }
@@ -110,13 +111,15 @@ export class Chat implements FrameHandler {
     });
   }
 
-  private connect(connection: Connection, { version, uid, token, resume }: ConnectFrame): void {
-    const session = sessionOf(this.store, token);
-    const isGood = session?.uid === uid;
-    if (!isGood || version !== WIRE_VERSION) {
-      this.sockets.refuse(connection, isGood ? Reason.systemError : Reason.authFail);
-      return;
-    }
+  /** What was missed takes long to find, so this waits for its turn like all else that somebody asks for. */
+  private async connect(connection: Connection, frame: ConnectFrame): Promise<void> {
+    const { uid, resume } = frame;
+    if (!this.admits(connection, frame)) return;
+    await nextTurn(uid);
+    // Meanwhile the line may have gone, with the whole service: nobody would be told when this person leaves.
+    const { socket } = connection;
+    const session = socket.readyState === socket.OPEN && this.admits(connection, frame);
+    if (!session) return;
     const isResumed = typeof resume === 'number';
     const missed = isResumed ? this.events.since(uid, resume) : this.missedNews(uid);
     this.sockets.reply(connection, {
@@ -126,15 +129,27 @@ export class Chat implements FrameHandler {
       gap: missed ? 0 : 1,
       time: this.clock.now(),
     });
-    const news = missed ?? this.events.commandsSince(uid, resume!, NEWS);
-    for (const event of news) this.sockets.reply(connection, event);
+    const events = missed ?? [
+      ...this.events.commandsSince(uid, resume!, isNews),
+      ...this.events.commandsSince(uid, resume!, (cmd) => !isNews(cmd)),
+    ];
+    for (const event of events) this.sockets.reply(connection, event);
     this.sockets.admit(connection, uid, session.key);
+  }
+
+  /** The login that a connection names, or it is refused. */
+  private admits(connection: Connection, { version, uid, token }: ConnectFrame): Login | undefined {
+    const session = sessionOf(this.store, token);
+    const isGood = session?.uid === uid;
+    if (isGood && version === WIRE_VERSION) return session;
+    this.sockets.refuse(connection, isGood ? Reason.systemError : Reason.authFail);
+    return undefined;
   }
 
   /** What happened while no page of this person was open. */
   private missedNews(uid: string): EventFrame[] {
     if (this.sockets.isOnline(uid)) return [];
-    return this.events.commandsSince(uid, this.store.users.get(uid)?.heard_event ?? 0, NEWS);
+    return this.events.commandsSince(uid, this.store.users.get(uid)?.heard_event ?? 0, isNews);
   }
 
   private send(connection: Connection, frame: SendFrame): void {
@@ -163,8 +178,10 @@ export class Chat implements FrameHandler {
     if (isServiceOnly(frame.payload.type)) return { reason: Reason.notAllowSend };
     const reason = this.mayWrite(uid, frame.channel_id, frame.channel_type);
     if (reason !== Reason.success) return { reason };
-    const isTooMuch = !this.sent.allows(uid) || (frame.payload.mention && !this.mentions.allows(uid));
-    if (isTooMuch) return { reason: Reason.systemError };
+    // Between two a mention reminds nobody: it came along with a forwarded text.
+    const isCall = frame.channel_type === ChannelTypeGroup && !!frame.payload.mention;
+    if (!this.sent.allows(uid) || (isCall && !this.mentions.allows(uid)))
+      return { reason: Reason.systemError };
     const { client_msg_no: no, client_seq, setting } = frame;
     const payload = truePayload(this.store, uid, channel, frame.payload);
     const { written } = this.store;

@@ -20,6 +20,8 @@ import { type Connection, type Sockets, textOf } from './Sockets.ts';
 
 const KEPT_EVENTS = 20_000;
 const TRIM_STEP = 2_000;
+/** Whoever has missed more of them is quicker, and costs others less, by reading the lists anew. */
+const MOST_MISSED = 3_000;
 /** More than that, for each of somebody's windows, would cut the connection that they have just opened. */
 const MOST_MISSED_BYTES = 5_000_000;
 /** Where commands without a chat of their own seem to come from. */
@@ -106,10 +108,11 @@ export class Events {
     if (oldest && isDropMark(oldest) && last < oldest.n) return undefined;
     let start = this.rows.length;
     while (start > 0 && this.rows[start - 1]!.n > last) start -= 1;
+    const rows = this.rows.slice(start).filter((row) => this.concerns(uid, row));
+    if (rows.length > MOST_MISSED) return undefined;
     const missed: EventFrame[] = [];
     let bytes = 0;
-    for (const row of this.rows.slice(start)) {
-      if (!this.concerns(uid, row)) continue;
+    for (const row of rows) {
       const frame = this.frame(uid, row);
       bytes += textOf(frame).length;
       if (bytes > MOST_MISSED_BYTES) return undefined;
@@ -119,13 +122,20 @@ export class Events {
   }
 
   /**
-   * Commands of these names after event `last`, for a page that starts anew: it reads all else from the service,
-   * but this nobody would tell it. They carry no number, since they lie before the event that the page starts at.
+   * Commands after event `last`, for a page that reads messages and lists anew, but wouldn't know what else to ask
+   * for. Most say only that something has changed, so each comes once. They carry no number, since they lie before the
+   * event that the page starts at.
    */
-  commandsSince(uid: string, last: number, names: string[]): EventFrame[] {
-    return this.rows
-      .filter((row) => row.n > last && names.includes(row.command?.cmd ?? '') && this.concerns(uid, row))
-      .map((row) => ({ ...this.frame(uid, row), event: 0 }));
+  commandsSince(uid: string, last: number, isWanted: (cmd: string) => boolean): EventFrame[] {
+    const newest = new Map<string, EventRow>();
+    for (const row of this.rows) {
+      const { n, channel, command } = row;
+      if (n <= last || !command || !isWanted(command.cmd) || !this.concerns(uid, row)) continue;
+      const key = JSON.stringify([command.cmd, command.from, channel, command.param]);
+      newest.delete(key);
+      newest.set(key, row);
+    }
+    return [...newest.values()].slice(-MOST_MISSED).map((row) => ({ ...this.frame(uid, row), event: 0 }));
   }
 
   private keep(row: EventRow, sender?: Connection): void {

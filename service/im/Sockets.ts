@@ -46,7 +46,7 @@ export interface Connection {
 }
 
 export interface FrameHandler {
-  frame(connection: Connection, frame: ClientFrame): void;
+  frame(connection: Connection, frame: ClientFrame): void | Promise<void>;
   /** The first connection of a user has come, or the last one has gone. */
   presence(uid: string, online: boolean): void;
 }
@@ -72,6 +72,7 @@ export class Sockets {
   ]);
   private outbox: [Connection, Buffer][] = [];
   private readonly sweep: NodeJS.Timeout;
+  private isOver = false;
   private handler!: FrameHandler;
 
   constructor(
@@ -173,6 +174,7 @@ export class Sockets {
   }
 
   stop(): void {
+    this.isOver = true;
     clearInterval(this.sweep);
     // Whoever comes back later has been away from now on.
     for (const uid of [...this.users.keys()]) this.handler.presence(uid, false);
@@ -187,7 +189,7 @@ export class Sockets {
     this.all.add(connection);
     limitGreeting(socket, request, () => !!connection.uid);
     const late = setTimeout(() => connection.uid || socket.terminate(), CONNECT_LIMIT_MS).unref();
-    const waiting: (() => void)[] = [];
+    const waiting: (() => Promise<void>)[] = [];
     socket.on('message', (data, isBinary) => {
       connection.heard = Date.now();
       waiting.push(() => this.hear(connection, isBinary ? undefined : String(data)));
@@ -205,20 +207,22 @@ export class Sockets {
   }
 
   /** Hundreds of messages fit into one packet, and each may go to hundreds of people. */
-  private async inTurns(connection: Connection, waiting: (() => void)[]): Promise<void> {
+  private async inTurns(connection: Connection, waiting: (() => Promise<void>)[]): Promise<void> {
     for (let next = waiting[0]; next; next = waiting[0]) {
       if (connection.uid) await nextTurn(connection.uid);
-      next();
+      // Nobody would keep what it does any more, or hear of it.
+      if (this.isOver) return;
+      await next();
       waiting.shift();
     }
     connection.socket.resume();
   }
 
-  private hear(connection: Connection, text?: string): void {
+  private async hear(connection: Connection, text?: string): Promise<void> {
     const { socket } = connection;
     const frame = text === undefined ? undefined : this.read(connection, text);
     try {
-      if (frame) this.handler.frame(connection, frame);
+      if (frame) await this.handler.frame(connection, frame);
       else socket.close(1007);
     } catch (error) {
       // One client's frame must not end the service for all.

@@ -1,7 +1,11 @@
 import { once } from 'node:events';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { ContentType, MAX_FRAME_BYTES, type Payload, Reason } from '../../src/im/wire.ts';
+import { ContentType, MAX_FRAME_BYTES, type Payload, Reason, WIRE_VERSION } from '../../src/im/wire.ts';
+import { nextTurn } from '../http/takeTurns.ts';
 import { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 
@@ -69,6 +73,26 @@ describe('messages', () => {
     expect(b.frames).toHaveLength(1);
     b.cut();
     expect(await b.connect(b.lastEvent + 1_000_000)).toMatchObject({ gap: 1 });
+  });
+
+  it('that are too many are read anew, but commands still come: once if they say the same', async () => {
+    const [a, b] = [await service.connect('知夏'), await service.connect('小满')];
+    b.cut();
+    const { lastEvent } = b;
+    const slip = service.control.sendMessage(a.uid, b.uid, 1, '说错了');
+    await a.ask('POST', `message/revoke?channel_id=${b.uid}&channel_type=1&message_id=${slip}`);
+    for (const _again of [1, 2]) service.control.sendCommand({ uids: [b.uid] }, 'syncReminders');
+    for (let count = 4; count < 3_000; count += 1) service.control.sendMessage(a.uid, b.uid, 1, '在吗');
+    expect(await b.connect(lastEvent)).toMatchObject({ gap: 0 });
+    b.cut();
+    service.control.sendMessage(a.uid, b.uid, 1, '一条太多');
+    b.frames.length = 0;
+    expect(await b.connect(lastEvent)).toMatchObject({ gap: 1 });
+    await b.command('syncReminders');
+    expect(b.commands('messageRevoke').map(({ payload }) => payload.param)).toMatchObject([
+      { message_id: slip },
+    ]);
+    expect([b.commands('syncReminders').length, b.messages.length]).toEqual([1, 0]);
   });
 
   it('that are too much to be sent at once are read anew, but for news that are told only once', async () => {
@@ -139,8 +163,15 @@ describe('refused', () => {
   });
 
   it('whoever calls a whole group again and again', async () => {
-    const a = await service.connect('阿鹿');
+    const [a, b] = [await service.connect('阿鹿'), await service.login('知夏')];
     const call = () => a.send('g_880214', 2, { type: 1, content: '@所有人', mention: { all: 1 } });
+    // Forwarded to a friend, a mention calls nobody.
+    const told = await Promise.all(
+      Array.from({ length: 61 }, () =>
+        a.send(b.uid, 1, { type: 1, content: '@所有人', mention: { all: 1 } }),
+      ),
+    );
+    expect(told.every(({ reason }) => reason === Reason.success)).toBe(true);
     const reasons = (await Promise.all(Array.from({ length: 61 }, call))).map(({ reason }) => reason);
     expect([reasons[59], reasons[60]]).toEqual([Reason.success, Reason.systemError]);
     expect((await a.send('g_880214', 2, '在吗')).reason).toBe(Reason.success);
@@ -219,6 +250,22 @@ it('others have their turns between the messages of whoever sends hundreds at on
   const { message_seq } = await b.send('g_880214', 2, '插一句');
   const last = (await Promise.all(sent)).at(-1)!;
   expect(message_seq).toBeLessThan(last.message_seq);
+});
+
+it('others have their turns between the connections of whoever opens many at once', async () => {
+  const [a, b] = [await service.connect('知夏'), await service.connect('南栖')];
+  let connected = 0;
+  const windows = Array.from({ length: 15 }, () =>
+    new WebSocket(`${service.address.replace('http', 'ws')}/ws`).once('message', () => {
+      connected += 1;
+    }),
+  );
+  await Promise.all(windows.map((window) => once(window, 'open')));
+  const greeting = { t: 'connect', version: WIRE_VERSION, uid: a.uid, token: a.token, resume: 0 };
+  for (const window of windows) window.send(JSON.stringify(greeting));
+  await b.send(b.uid, 1, '插一句');
+  expect(connected).toBeLessThan(10);
+  for (const window of windows) window.terminate();
 });
 
 it('a frame that fails ends its own connection and nothing else', async () => {
@@ -324,4 +371,24 @@ it('windows that read nothing neither pile up nor keep others waiting', async ()
   await closed;
   expect((await windows[0]!.send(first.uid, 1, '还在')).reason).toBe(Reason.success);
   for (const window of windows) window.cut();
+});
+
+it('a connection that waits for its turn while the service stops writes nothing', async () => {
+  const ending = await startTestService({ dataDir: mkdtempSync(join(tmpdir(), 'corvale-test-')) });
+  const a = await ending.login('知夏');
+  const socket = new WebSocket(`${ending.address.replace('http', 'ws')}/ws`);
+  await once(socket, 'open');
+  const failed = vi.spyOn(console, 'error').mockReturnValue();
+  // Its turn comes after these.
+  const before = Array.from({ length: 20_000 }, () => nextTurn(a.uid));
+  socket.send(JSON.stringify({ t: 'connect', version: WIRE_VERSION, uid: a.uid, token: a.token }));
+  await before[5_000];
+  await ending.stop();
+  const log = join(ending.dataDir, 'state.jsonl');
+  const { size } = statSync(log);
+  await nextTurn(a.uid);
+  await nextTurn(a.uid);
+  expect([failed.mock.calls, statSync(log).size]).toEqual([[], size]);
+  failed.mockRestore();
+  rmSync(ending.dataDir, { recursive: true });
 });

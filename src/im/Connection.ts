@@ -204,7 +204,8 @@ export class Connection implements ConnectManager {
     const lost = resumed !== undefined && (gap === 1 || event < resumed);
     // What was missed is still to come after a resume, so its events must not count as handled yet.
     if (resumed === undefined || lost) this.lastEvent = event;
-    else this.startCatchingUp();
+    // Where messages were lost, commands come all the same. The lists are newer than these, so they are read afterwards.
+    if (resumed !== undefined) this.startCatchingUp();
     this.current = ConnectStatus.Connected;
     this.beat();
     this.user.opened(lost);

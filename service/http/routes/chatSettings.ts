@@ -21,11 +21,11 @@ export const chatSettings: Routes = (api, { store, clock }) => {
     const loginPassword = fields.text('login_pwd');
     const digest = fields.text('chat_pwd');
     if (!/^[\da-f]{64}$/.test(digest)) throw new Refusal('聊天密码格式不正确');
+    // Right ones as well: each costs the same work, for which everybody's files wait.
     tries.count(uid);
     if (!(await isPassword(loginPassword, store.users.get(uid)!.password))) {
       throw new Refusal('登录密码不正确');
     }
-    tries.clear(uid);
     // Every login returns it, so that all devices of the user know the same one.
     store.users.patch(uid, { chat_pwd: digest });
     return {};

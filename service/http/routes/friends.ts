@@ -7,11 +7,17 @@ import { serves, sourceOfVercode } from '../../store/relations.ts';
 import { Fields } from '../fields.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Routes } from '../server.ts';
+import { DAY_MS, Tries } from '../Tries.ts';
 
 type WithUID = { Params: { uid: string } };
 
+/** Of one person in a day: each rings on the pages of whoever is asked. */
+const MOST_APPLIES = 100;
+
 /** Finding people, asking for friendship, and what one thinks of another. */
 export const friends: Routes = (api, { store, events, clock }) => {
+  const applied = new Tries(clock, MOST_APPLIES, DAY_MS);
+
   function someoneElse(uid: string, other: string): User {
     const user = store.users.get(other);
     if (!user) throw new Refusal('用户不存在');
@@ -47,6 +53,7 @@ export const friends: Routes = (api, { store, events, clock }) => {
     if (store.relation(to.uid, uid)?.black) throw new Refusal('对方暂不接收你的好友申请');
     const remark = fields.text('remark', '');
     if (remark.length > 500) throw new Refusal('申请内容不能超过 500 个字');
+    if (!applied.allows(uid)) throw new Refusal('今天发送的好友申请过多，请明天再试');
     const token = randomBytes(16).toString('hex');
     const at = clock.seconds();
     store.applies.put(`${to.uid}|${uid}`, {

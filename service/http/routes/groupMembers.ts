@@ -20,12 +20,15 @@ type WithNo = { Params: { no: string } };
 const NAMED = 3;
 /** Of one person in a day: each stands in the chat lists of all its members. */
 const MOST_GROUPS = 50;
+/** Of one person in a day: each is a message and a reminder for all managers. */
+const MOST_QUESTIONS = 100;
 
 /** How people come into groups and leave them. */
 export const groupMembers: Routes = (api, service) => {
   const { store, chat, clock, events, answers } = service;
   const renamings = new Tries(clock, MOST_CHANGES, 60_000);
   const created = new Tries(clock, MOST_GROUPS, DAY_MS);
+  const questions = new Tries(clock, MOST_QUESTIONS, DAY_MS);
 
   const known = (uids: string[]) => {
     if (uids.some((uid) => !store.users.get(uid))) throw new Refusal('用户不存在');
@@ -79,6 +82,7 @@ export const groupMembers: Routes = (api, service) => {
 
   function askManagers(groupNo: string, by: string, uids: string[]): void {
     if (!uids.length) return;
+    if (!questions.allows(by)) throw new Refusal('今天发送的入群申请过多，请明天再试');
     const no = `i_${store.next()}`;
     const channel = groupKey(groupNo);
     const payload = approvalMessage(store, by, uids, no);

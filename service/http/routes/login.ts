@@ -78,14 +78,22 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
     const fields = new Fields<Requests['user/register'] & LoginDevice>(body);
     const phone = phoneOf(fields);
     const password = newPassword(fields.text('password'));
+    const name = fields.name('name', 40) || `用户${phone.slice(-4)}`;
+    const deviceID = fields.inner('device').text('device_id', '');
     codes.check(phone, ip, 'login', fields.text('code'));
-    const hash = await hashPassword(password);
-    if (store.userByPhone(phone)) throw new Refusal('该手机号已注册，请直接登录');
+    const refuseKnown = () => {
+      if (store.userByPhone(phone)) throw new Refusal('该手机号已注册，请直接登录');
+    };
+    refuseKnown();
+    // Before the password is hashed: everybody's files wait while that is done for a thousand requests with one code.
     codes.use(phone, ip, 'login');
+    const hash = await hashPassword(password);
+    // Another network address may have had a code of its own.
+    refuseKnown();
     const uid = `u_${randomBytes(8).toString('hex')}`;
     const user = store.users.put(uid, {
       uid,
-      name: fields.name('name', 40) || `用户${phone.slice(-4)}`,
+      name,
       phone,
       short_no: String(700_000 + store.next()),
       sex: 1,
@@ -96,7 +104,7 @@ export const login: Routes = (api, { store, sockets, clock, announceCode, shellO
       last_offline: 0,
       vercode: randomBytes(12).toString('hex'),
     });
-    return logIn(user, fields.inner('device').text('device_id', ''));
+    return logIn(user, deviceID);
   });
 
   // A code for a number without an account is sent all the same: it serves for registering.
