@@ -16,6 +16,7 @@ import { registerUserInfo } from './Registrations/userInfo';
 import { EndpointID, MessageContentTypeConst, UserRelation, unsupportMessageTypes } from './Service/Const';
 import { obeyCommand } from './Service/commands';
 import { ContactsStatus } from './Service/DataSource/Contacts';
+import { renewChannelInfo } from './Service/inTurns';
 import type { FeatureModule } from './Service/Module';
 import { playMessageTone } from './Service/messageTone';
 import { Notifications } from './Service/Notifications';
@@ -60,7 +61,7 @@ export class BaseModule implements FeatureModule {
     const { channel, contentType } = message;
     console.log('收到消息->', contentType, message.messageID);
     if (TypingManager.shared.hasTyping(channel)) TypingManager.shared.removeTyping(channel);
-    if (contentType === MessageContentTypeConst.channelUpdate) im.channelManager.fetchChannelInfo(channel);
+    if (contentType === MessageContentTypeConst.channelUpdate) renewChannelInfo(channel);
     if (
       contentType === MessageContentTypeConst.addMembers ||
       contentType === MessageContentTypeConst.removeMembers

@@ -118,3 +118,27 @@ test('nothing that fails, or that a feature listens for, gets in the way; no par
   expect(console.warn).toHaveBeenCalledWith('刷新用户头像的频道资料失败', '未知错误', 500);
   expect(JSON.stringify(vi.mocked(console.log).mock.calls)).not.toContain('secret');
 });
+
+test('whatever others do a hundred times is asked about once at a time, the last time after the last command', async () => {
+  const get = vi.mocked(ZRApp.apiClient.get);
+  const kinds = [
+    { cmd: 'channelUpdate', param: { channel_id: 'g9', channel_type: 2 }, ask: fetchInfo },
+    { cmd: 'userAvatarUpdate', param: { uid: 'u9' }, ask: fetchInfo },
+    { cmd: 'friendRequest', param: { apply_uid: 'u9', apply_name: '半夏' }, ask: get },
+    { cmd: 'friendDeleted', param: {}, ask: syncContacts },
+  ];
+  for (const { cmd, param, ask } of kinds) {
+    // What an earlier command has asked for is over.
+    await new Promise((resolve) => setTimeout(resolve));
+    let answer = () => {};
+    ask
+      .mockClear()
+      .mockImplementationOnce(() => new Promise<never>((resolve) => (answer = resolve as never)));
+    for (let times = 0; times < 100; times += 1) receive(cmd, param);
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(ask, cmd).toHaveBeenCalledTimes(1);
+    answer();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(ask, cmd).toHaveBeenCalledTimes(2);
+  }
+});

@@ -14,11 +14,11 @@ import {
   PullMode,
 } from '../../im/wire';
 import { toast } from '../Components/Look/toast';
-import { logFailure } from '../Utils/Failure';
 import { refreshGroupAvatar, refreshUserAvatar } from './AvatarUpdate';
 import { EndpointCategory } from './Const';
 import { SyncMessageOptions } from './DataSource/DataProvider';
 import { FriendApply, FriendApplyState } from './FriendApply';
+import { inTurns, renewChannelInfo } from './inTurns';
 import { playMessageTone } from './messageTone';
 import { syncContacts } from './syncContacts';
 import { TypingManager } from './TypingManager';
@@ -31,12 +31,12 @@ const person = (uid: string) => new Channel(uid, ChannelTypePerson);
 
 /** What the service tells every page, whichever screen is open. Features listen for their own commands. */
 const handlers: Handlers = {
-  channelUpdate: (param) => im.channelManager.fetchChannelInfo(channelOf(param)),
+  channelUpdate: (param) => renewChannelInfo(channelOf(param)),
   typing: (param) => TypingManager.shared.addTyping(channelOf(param), param.from_uid, param.from_name),
   groupAvatarUpdate: ({ group_no }) =>
-    refreshGroupAvatar(group_no).catch((failure) => logFailure('刷新群头像的频道资料失败', failure)),
+    inTurns(`avatar of group ${group_no}`, () => refreshGroupAvatar(group_no), '刷新群头像的频道资料失败'),
   userAvatarUpdate: ({ uid }) =>
-    refreshUserAvatar(uid).catch((failure) => logFailure('刷新用户头像的频道资料失败', failure)),
+    inTurns(`avatar of ${uid}`, () => refreshUserAvatar(uid), '刷新用户头像的频道资料失败'),
   unreadClear: setUnread,
   conversationDeleted: deleteConversation,
   friendRequest: addFriendRequest,
@@ -93,13 +93,17 @@ function addFriendRequest(param: CommandParam<'friendRequest'>, { timestamp }: M
     createdAt: timestamp,
   });
   ZRApp.shared.addFriendApply(request);
-  ZRApp.shared.setFriendApplysUnreadCount();
+  countFriendRequests();
   playMessageTone();
+}
+
+function countFriendRequests(): void {
+  inTurns('friend requests', () => ZRApp.shared.setFriendApplysUnreadCount(), '获取好友申请数量失败');
 }
 
 function acceptFriendRequest({ to_uid, from_uid }: CommandParam<'friendAccept'>): void {
   if (!to_uid) return;
-  if (from_uid) im.channelManager.fetchChannelInfo(person(from_uid));
+  if (from_uid) renewChannelInfo(person(from_uid));
   syncContacts();
   const request = ZRApp.shared.getFriendApplys().find(({ uid }) => uid === to_uid || uid === from_uid);
   if (request) {
@@ -109,13 +113,13 @@ function acceptFriendRequest({ to_uid, from_uid }: CommandParam<'friendAccept'>)
   }
   ZRApp.endpointManager.invokes(EndpointCategory.friendApplyDataChange);
   // They may have asked each other: then a request to this user is settled as well.
-  ZRApp.shared.setFriendApplysUnreadCount();
+  countFriendRequests();
 }
 
 function setOnline({ uid, online }: CommandParam<'onlineStatus'>): void {
   const info = im.channelManager.getChannelInfo(person(uid));
   if (!info) {
-    im.channelManager.fetchChannelInfo(person(uid));
+    renewChannelInfo(person(uid));
     return;
   }
   info.online = online === 1;
@@ -135,7 +139,7 @@ function refreshLastMessage(channel: Channel): void {
   refreshing.add(key);
   setTimeout(() => {
     refreshing.delete(key);
-    askForLastMessage(channel).catch((failure) => logFailure('最新消息同步失败', failure));
+    inTurns(`last message ${key}`, () => askForLastMessage(channel), '最新消息同步失败');
   }, COLLECT_MS);
 }
 

@@ -1,7 +1,7 @@
-import { logFailure } from '../Utils/Failure';
+import { inTurns } from './inTurns';
 import { ZRApp } from './ZRApp';
 
-/** Brings the contacts up to date after something has changed them. The next sync makes up for a failed one. */
+/** Brings the contacts up to date after something has changed them. */
 export function syncContacts(): void {
-  ZRApp.dataSource.contactsSync().catch((failure) => logFailure('联系人同步失败', failure));
+  inTurns('contacts', () => ZRApp.dataSource.contactsSync(), '联系人同步失败');
 }

@@ -6,6 +6,7 @@ import { failureMessage, logFailure } from '../../base/Utils/Failure';
 import { im } from '../../im';
 import type { CMDContent } from '../../im/contents/CMDContent';
 import type { Message } from '../../im/Message';
+import { Turns } from '../../im/Turns';
 
 /** A request as the service lists it; `to_*` is the other person. */
 export interface ListedApply {
@@ -31,6 +32,12 @@ export class NewFriendVM extends ProviderListener {
 
   private active = false;
   private loadFailureMessage = LOAD_FAILED;
+  /** Once at a time: others may ask without end. */
+  private readonly news = new Turns(async () => {
+    await this.reloadFriendApply(LOAD_FAILED);
+    // New requests have been counted, but the user is looking at them.
+    if (this.active && !this.reading.error) markAllRead();
+  });
 
   override didMount(): void {
     this.active = true;
@@ -117,14 +124,11 @@ export class NewFriendVM extends ProviderListener {
     this.notifyListener();
   }
 
-  private readonly onCommand = async ({ content }: Message) => {
+  private readonly onCommand = ({ content }: Message) => {
     const command = content as CMDContent;
     // Accepted in another tab, or by the other person.
-    if (command.read('friendAccept') && !this.sureLoading) this.reloadFriendApply(LOAD_FAILED);
-    if (!command.read('friendRequest')) return;
-    await this.reloadFriendApply(LOAD_FAILED);
-    // The new request has been counted, but the user is looking at it.
-    if (this.active && !this.reading.error) markAllRead();
+    const isAccepted = command.read('friendAccept') && !this.sureLoading;
+    if (isAccepted || command.read('friendRequest')) this.news.run();
   };
 }
 
