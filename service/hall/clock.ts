@@ -249,7 +249,9 @@ function settle(service: Service, round: Round, fresh: boolean): void {
   }
   if (!fresh) return;
   tellRuntime(service, group_no);
-  if (end >= occurrence.end) tellGear(service, round, 'hall.gear.closed');
+  // An evening that was planned anew goes on in the middle of its new plan.
+  const goesOn = (roundAt(store, group_no, end)?.index ?? 1) > 1;
+  if (end >= occurrence.end && !goesOn) tellGear(service, round, 'hall.gear.closed');
 }
 
 function tellGear(

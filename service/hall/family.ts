@@ -11,6 +11,7 @@ import { runtimeRoutes } from './routes/runtime.ts';
 import { scheduleRoutes } from './routes/schedules.ts';
 import { settingsRoutes } from './routes/settings.ts';
 import { addHalls } from './samples.ts';
+import { replaceHosts } from './schedules.ts';
 
 export const hall: Family = {
   name: 'hall',
@@ -30,7 +31,10 @@ export const hall: Family = {
     greet(service, groupNo, uid);
   },
   left: sayGoodbye,
-  membersChanged: dropStrangers,
+  membersChanged(service, groupNo) {
+    dropStrangers(service, groupNo);
+    replaceHosts(service, groupNo);
+  },
   due: {
     'hall.clock': liveOn,
     'hall.speed': drawSpeed,

@@ -3,12 +3,23 @@ import type { HallGearChange, HallGearPlan, HallGearSchedule } from '../../src/h
 import type { Fields } from '../http/fields.ts';
 import { Refusal } from '../http/Refusal.ts';
 import { expectVersion } from '../http/versions.ts';
+import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import type { Store } from '../store/Store.ts';
 import { invalid } from './access.ts';
 import { replan } from './clock.ts';
-import { nextRound, placesOf, standbyOf } from './lookups.ts';
-import { beijingDay, dayStart, HOUR, lengthOf, MINUTE, occurrenceOn } from './rounds.ts';
+import { cycleOf, nextRound, placesOf, standbyOf } from './lookups.ts';
+import { PlaceList } from './PlaceList.ts';
+import {
+  beijingDay,
+  dayStart,
+  HOUR,
+  lengthOf,
+  MINUTE,
+  occurrenceOn,
+  type Round,
+  roundsBetween,
+} from './rounds.ts';
 import { hallRows, type Schedule } from './rows.ts';
 import { hallOf } from './settings.ts';
 import { tell } from './signals.ts';
@@ -89,9 +100,32 @@ export function createSchedule(
   const version = String(store.next());
   const schedule_id = `schedule_${version}`;
   const schedule = { ...plan, schedule_id, group_no: groupNo, version, since: clock.now() };
+  const next = nextRound(store, groupNo, clock.now());
   hallRows(store).schedules.put(schedule_id, schedule);
-  changed(service, groupNo);
+  if (next) takeOver(store, schedule, next);
+  changed(service, groupNo, next);
   return scheduleView(schedule);
+}
+
+/**
+ * Whoever doesn't come to host is replaced by deleting the plan and adding it again. An hour that the deletion has left
+ * because people had signed up for it becomes one of the new plan: they keep their places.
+ */
+function takeOver(store: Store, schedule: Schedule, left: Round): void {
+  const { schedules, occurrences, cycles, places, tasks, by } = hallRows(store);
+  const { occurrence_id, schedule_id, group_no } = left.occurrence;
+  const [round] = roundsBetween([schedule], [], left.start, left.end);
+  if (!round || schedules.get(schedule_id)) return;
+  occurrences.patch(occurrence_id, { end: left.start });
+  const { cycle_id } = round;
+  cycles.put(cycle_id, { ...cycleOf(store, left), cycle_id });
+  for (const place of by.places.of(left.cycle_id)) {
+    places.delete(place.membership_id);
+    places.put(place.membership_id, { ...place, cycle_id });
+  }
+  for (const task of by.tasks.of(group_no)) {
+    if (task.cycle_id === left.cycle_id) tasks.patch(task.task_id, { cycle_id });
+  }
 }
 
 function scheduleOf(store: Store, groupNo: string, id: string, version: unknown): Schedule {
@@ -113,32 +147,54 @@ export function changeSchedule(
   const { store, clock } = service;
   const before = scheduleOf(store, groupNo, id, fields.any('base_version'));
   const plan = planIn(store, groupNo, fields, before);
+  const next = nextRound(store, groupNo, clock.now());
   keepBegun(service, before);
-  const days = keepNight(service, before) ? 2 : 1;
+  const days = keepNight(service, before, plan) ? 2 : 1;
   const since = dayStart(beijingDay(clock.now()) + days);
   const schedule = hallRows(store).schedules.patch(id, { ...plan, since, version: String(store.next()) });
-  fillHosts(service, schedule);
-  changed(service, groupNo);
+  changed(service, groupNo, next);
   return scheduleView(schedule);
 }
 
-/** A day that has begun keeps its hosts. Once all of them have left the group, it would have none until the next one. */
-function fillHosts({ store, clock }: Service, { schedule_id, group_no, host_uids }: Schedule): void {
-  const { occurrences, by } = hallRows(store);
-  for (const { occurrence_id, ...kept } of by.occurrences.of(group_no)) {
-    const isLeft = kept.host_uids.every((uid) => !store.isMember(group_no, uid));
-    if (kept.schedule_id === schedule_id && kept.end > clock.now() && isLeft)
-      occurrences.patch(occurrence_id, { host_uids });
+/** The plan that an hour belongs to by now. */
+function planOf(store: Store, groupNo: string, at: number): Schedule | undefined {
+  const hour = Math.floor((at - dayStart(beijingDay(at))) / HOUR) * 60;
+  return schedulesOf(store, groupNo).find((plan) => hoursOf(plan).includes(hour));
+}
+
+/**
+ * What has begun keeps its hosts. Once all of them have left the group, it takes those who are planned by now: it would
+ * have none, and nobody would be paid for it. Tells whether that has changed anything.
+ */
+function fillHosts({ store, clock }: Service, groupNo: string): boolean {
+  const { occurrences, schedules, by } = hallRows(store);
+  const now = clock.now();
+  const isThere = (uid: string) => store.isMember(groupNo, uid);
+  let isFilled = false;
+  for (const { occurrence_id, schedule_id, start, end, host_uids } of by.occurrences.of(groupNo)) {
+    if (end <= now || host_uids.some(isThere)) continue;
+    const plan = schedules.get(schedule_id) ?? planOf(store, groupNo, Math.max(start, now));
+    if (!plan?.host_uids.some(isThere)) continue;
+    occurrences.patch(occurrence_id, { host_uids: plan.host_uids });
+    isFilled = true;
   }
+  return isFilled;
+}
+
+/** Somebody has come into the group or left it. */
+export function replaceHosts(service: Service, groupNo: string): void {
+  if (fillHosts(service, groupNo)) tell(service, groupNo, 'hallHostUpdated');
 }
 
 export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
-  const schedule = scheduleOf(service.store, groupNo, id, version);
+  const { store, clock } = service;
+  const schedule = scheduleOf(store, groupNo, id, version);
+  const next = nextRound(store, groupNo, clock.now());
   keepBegun(service, schedule);
   keepNight(service, schedule);
   endSoon(service, schedule);
-  hallRows(service.store).schedules.delete(id);
-  changed(service, groupNo);
+  hallRows(store).schedules.delete(id);
+  changed(service, groupNo, next);
 }
 
 /**
@@ -171,23 +227,46 @@ function endSoon({ store, clock }: Service, { schedule_id, group_no }: Schedule)
 }
 
 /**
- * The day that begins at midnight stays, too, once somebody has signed up for its first hour. Tells whether it does.
+ * The day that begins at midnight keeps its hours, too, once somebody has signed up for the first one. Tells whether it
+ * does. Only a plan that begins at the same time can say who hosts it.
  */
-function keepNight({ store, clock }: Service, schedule: Schedule): boolean {
+function keepNight({ store, clock }: Service, schedule: Schedule, plan?: HallGearPlan): boolean {
   const now = clock.now();
   const { occurrences } = hallRows(store);
-  const planned = occurrenceOn(schedule, beijingDay(now) + 1);
+  const tomorrow = beijingDay(now) + 1;
+  const planned = occurrenceOn(schedule, tomorrow);
   const { occurrence_id } = planned;
   const next = nextRound(store, schedule.group_no, now);
   const isTaken =
     next?.occurrence.occurrence_id === occurrence_id &&
     [...placesOf(store, next.cycle_id), ...standbyOf(store, next.cycle_id)].length > 0;
-  if (!isTaken) occurrences.delete(occurrence_id);
-  else if (!occurrences.get(occurrence_id)) occurrences.put(occurrence_id, planned);
-  return isTaken;
+  if (!isTaken) {
+    occurrences.delete(occurrence_id);
+    return false;
+  }
+  const night = occurrences.get(occurrence_id) ?? planned;
+  const isSame = plan && dayStart(tomorrow) + plan.start_minute * MINUTE === night.start;
+  const { host_uids, fixed_member_uids } = isSame ? plan : night;
+  occurrences.put(occurrence_id, { ...night, host_uids, fixed_member_uids });
+  return true;
 }
 
-function changed(service: Service, groupNo: string): void {
+/** `before`: the next hour as it was planned. */
+function changed(service: Service, groupNo: string, before: Round | undefined): void {
+  fillHosts(service, groupNo);
+  seatFixed(service, groupNo, before);
   replan(service, groupNo);
   tell(service, groupNo, 'hallHostUpdated');
+}
+
+/** Whoever becomes a fixed member of the next hour only after its sign-up has opened gets a place, too. */
+function seatFixed(service: Service, groupNo: string, before: Round | undefined): void {
+  const { store, clock } = service;
+  const next = nextRound(store, groupNo, clock.now());
+  if (!next || !cycleOf(store, next).opened) return;
+  const known = before?.occurrence.fixed_member_uids ?? [];
+  const list = new PlaceList(service, SYSTEM_UID, groupNo, next);
+  for (const uid of next.occurrence.fixed_member_uids) {
+    if (!known.includes(uid)) list.give(uid, { entry_kind: 'fixed', source_kind: 'fixed' });
+  }
 }
