@@ -222,8 +222,17 @@ export const newBenefitRule = (sortOrder: number): BenefitRule =>
     sort_order: sortOrder,
   }) as unknown as BenefitRule;
 
-export function normalizeBenefitRule(rule: BenefitRule): BenefitRule {
-  if (!rule.calculation || rule.calculation.conditions !== null) return rule;
+function withoutNulls<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(withoutNulls) as Value;
+  if (!isRecord(value)) return value;
+  const said = Object.entries(value).filter(([, one]) => one !== null);
+  return Object.fromEntries(said.map(([name, one]) => [name, withoutNulls(one)])) as Value;
+}
+
+/** A service may say null where a rule has nothing. The whole set is sent back with each change, and needn't. */
+export function normalizeBenefitRule(received: BenefitRule): BenefitRule {
+  const rule = withoutNulls(received);
+  if (!rule.calculation || rule.calculation.conditions) return rule;
   return { ...rule, calculation: { ...rule.calculation, conditions: [] } };
 }
 

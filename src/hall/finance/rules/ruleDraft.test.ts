@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BenefitRule, RuleCalculation } from '../../core/records/benefitRules';
 import { validateBenefitRule } from '../ruleChecks';
-import { emptyCalculation, newBenefitRule } from '../ruleModel';
+import { emptyCalculation, newBenefitRule, normalizeBenefitRule } from '../ruleModel';
 import { cleanRule, rebasedRules } from './ruleDraft';
 
 const catalogue = [
@@ -53,4 +53,13 @@ test('a rule that is open without a change takes the place of what a colleague m
   expect(rebase([changed, other])).toEqual({ rules: [open, other], overtaken: 'changed' });
   expect(rebase([other])).toEqual({ rules: [other, open], overtaken: 'deleted' });
   expect(rebase([open, { ...other, settlement_value: '20%' }]).overtaken).toBe('');
+});
+
+test('a rule goes back without the nulls that it came with', () => {
+  const calculation = { tier: 0, conditions: null, staircase: { start: '1', cap: null } };
+  const rule = { rule_no: 'a', related_requirement: null, calculation } as unknown as BenefitRule;
+  expect(normalizeBenefitRule(rule)).toEqual({
+    rule_no: 'a',
+    calculation: { tier: 0, conditions: [], staircase: { start: '1' } },
+  });
 });

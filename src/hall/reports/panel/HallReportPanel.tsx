@@ -16,6 +16,7 @@ import type { HallReportSubmissionContext } from '../../core/records/reports';
 import type { HallCycleRuntimeContext, HallSegment } from '../../core/records/runtime';
 import type { HallStatisticType } from '../../core/records/settings';
 import { awayRemainingMs } from '../../core/runtime/away';
+import { pickHallBinding } from '../../core/runtime/bindings';
 import { isReportableStatisticType, sortBySortOrder } from '../../core/statisticTypes';
 import { HallModal } from '../../core/views/HallModal';
 import { type GovernedReport, isRevoking, ReportRecords } from '../records/ReportRecords';
@@ -104,8 +105,8 @@ function ReportPanel(props: Omit<HallReportPanelProps, 'visible'> & { uid: strin
     submission.write_available &&
     submission.hall_running &&
     !!submission.report_runtime_token?.trim();
-  if (view === 'draft' && !begun && takesReports) {
-    const segment = runtimeContext?.serving_binding?.segment;
+  if (runtimeContext && view === 'draft' && !begun && takesReports) {
+    const segment = pickHallBinding(runtimeContext, 'serving')?.segment;
     const isOver = segment && hasEnded(segment, runtimeContext, props.runtimeContextReceivedAt);
     // Then the running hour is on its way.
     if (!isOver) setBegun({ submission, segment });
