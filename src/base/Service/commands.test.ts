@@ -93,6 +93,20 @@ test('a friend request is kept, counted and heard, and settled once it is accept
   expect(redraw).toHaveBeenCalledOnce();
 });
 
+test.each([
+  ['the service says that the group was ended', { disbanded: 1 }, undefined, true],
+  ['its group is refused', {}, { status: 400 }, true],
+  ['the user can still read it', {}, undefined, false],
+  ['there is no answer', {}, { error: {} }, false],
+])('the open chat of a deleted conversation, when %s', async (_when, said, failure, closes) => {
+  if (failure) fetchInfo.mockRejectedValueOnce(failure);
+  const close = vi.spyOn(ZRApp.endpoints, 'closeConversation').mockImplementation(() => {});
+  ZRApp.shared.openChannel = group;
+  receive('conversationDeleted', { channel_id: 'g1', channel_type: 2, ...said });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(close.mock.calls).toEqual(closes ? [[group]] : []);
+});
+
 test('who goes offline was last seen now; an unknown person is asked for', () => {
   receive('onlineStatus', { uid: 'u2', online: 1 });
   expect(fetchInfo).toHaveBeenCalledWith(friend);

@@ -14,6 +14,7 @@ import {
   PullMode,
 } from '../../im/wire';
 import { toast } from '../Components/Look/toast';
+import { wasUnheard } from '../Utils/Failure';
 import { refreshGroupAvatar, refreshUserAvatar } from './AvatarUpdate';
 import { EndpointCategory } from './Const';
 import { SyncMessageOptions } from './DataSource/DataProvider';
@@ -76,11 +77,29 @@ export function isCleared(
 /** Also after a group was ended: then nobody can use its chat any more, and those who have it open learn why. */
 function deleteConversation(param: CommandParam<'conversationDeleted'>, { fromUID }: Message): void {
   const channel = channelOf(param);
-  if (param.disbanded === 1 && channel.isEqual(ZRApp.shared.openChannel)) {
-    ZRApp.endpoints.closeConversation(channel);
-    if (fromUID !== ZRApp.loginInfo.uid) toast.info('该群聊已解散');
-  }
+  if (param.disbanded === 1) closeChat(channel, fromUID === ZRApp.loginInfo.uid ? '' : '该群聊已解散');
+  else if (channel.isEqual(ZRApp.shared.openChannel)) closeUnlessMember(channel);
   im.conversationManager.removeConversation(channel);
+}
+
+function closeChat(channel: Channel, reason: string): void {
+  if (!channel.isEqual(ZRApp.shared.openChannel)) return;
+  ZRApp.endpoints.closeConversation(channel);
+  if (reason) toast.info(reason);
+}
+
+/** Not every service says why a conversation has gone. Who has only taken it off the list can go on in its chat. */
+function closeUnlessMember(channel: Channel): void {
+  if (channel.channelType !== ChannelTypeGroup) return;
+  const ask = async () => {
+    try {
+      await im.channelManager.fetchChannelInfo(channel);
+    } catch (failure) {
+      if (wasUnheard(failure)) throw failure;
+      closeChat(channel, '该群聊已解散，或你已不在群中');
+    }
+  };
+  inTurns(`membership ${channel.getChannelKey()}`, ask, '群聊状态确认失败');
 }
 
 function addFriendRequest(param: CommandParam<'friendRequest'>, { timestamp }: Message): void {
