@@ -222,16 +222,17 @@ export const newBenefitRule = (sortOrder: number): BenefitRule =>
     sort_order: sortOrder,
   }) as unknown as BenefitRule;
 
-function withoutNulls<Value>(value: Value): Value {
-  if (Array.isArray(value)) return value.map(withoutNulls) as Value;
+/** Without those members, at any depth, of which `isNothing` is true. */
+export function leavingOut<Value>(value: Value, isNothing: (member: unknown) => boolean): Value {
+  if (Array.isArray(value)) return value.map((one) => leavingOut(one, isNothing)) as Value;
   if (!isRecord(value)) return value;
-  const said = Object.entries(value).filter(([, one]) => one !== null);
-  return Object.fromEntries(said.map(([name, one]) => [name, withoutNulls(one)])) as Value;
+  const said = Object.entries(value).filter(([, one]) => !isNothing(one));
+  return Object.fromEntries(said.map(([name, one]) => [name, leavingOut(one, isNothing)])) as Value;
 }
 
 /** A service may say null where a rule has nothing. The whole set is sent back with each change, and needn't. */
 export function normalizeBenefitRule(received: BenefitRule): BenefitRule {
-  const rule = withoutNulls(received);
+  const rule = leavingOut(received, (one) => one === null);
   if (!rule.calculation || rule.calculation.conditions) return rule;
   return { ...rule, calculation: { ...rule.calculation, conditions: [] } };
 }

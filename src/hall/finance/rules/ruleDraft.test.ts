@@ -53,6 +53,8 @@ test('a rule that is open without a change takes the place of what a colleague m
   expect(rebase([changed, other])).toEqual({ rules: [open, other], overtaken: 'changed' });
   expect(rebase([other])).toEqual({ rules: [other, open], overtaken: 'deleted' });
   expect(rebase([open, { ...other, settlement_value: '20%' }]).overtaken).toBe('');
+  // A service may leave out what holds nothing.
+  expect(rebase([{ ...open, related_requirement: undefined }, other]).overtaken).toBe('');
 });
 
 test('a rule goes back without the nulls that it came with', () => {

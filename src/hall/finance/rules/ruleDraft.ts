@@ -2,7 +2,7 @@ import { contentText } from '../../../base/Utils/jsonValues';
 import type { BenefitRule, QualificationWindow, RuleCalculation } from '../../core/records/benefitRules';
 import type { WindowKind } from '../../core/records/finance';
 import { normalizeCalculation } from '../ruleChecks';
-import { isPlainObject, windowKindOf } from '../ruleModel';
+import { isPlainObject, leavingOut, windowKindOf } from '../ruleModel';
 
 /** Changes of one rule while it is being edited. Its calculation always fits its type, method and value. */
 
@@ -102,7 +102,10 @@ export function cleanRule(rule: BenefitRule): BenefitRule {
   };
 }
 
-const contentOf = ({ sort_order: _, ...content }: BenefitRule) => contentText(content);
+const isEmpty = (member: unknown) => !member || (Array.isArray(member) && member.length === 0);
+
+/** A service may leave out what holds nothing: the rule is the same. */
+const contentOf = ({ sort_order: _, ...content }: BenefitRule) => contentText(leavingOut(content, isEmpty));
 
 /**
  * Puts what somebody has written (`mine`, begun on `before`) on top of what others have saved meanwhile. `overtaken`
