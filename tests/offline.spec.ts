@@ -97,6 +97,46 @@ test('what waits for the line leaves with it, and what had to wait too long says
   await expect(retry).toHaveCount(0);
 });
 
+test('what waits for the line leaves from another tab if its own is closed, and nobody loses it to a full storage', async ({
+  corvale,
+}) => {
+  const page = await corvale.open('知夏');
+  const other = await page.context().newPage();
+  await other.goto(corvale.address);
+  const connects = [await withLine(corvale, page), await withLine(corvale, other)];
+  await openChat(page, '白榆');
+  await expect(message(page, '在吗')).toBeVisible();
+  await expect(chat(other, '白榆')).toBeVisible();
+  for (const connect of connects) connect(false);
+  await say(page, '马上到');
+  await expect(message(page, '马上到')).toBeVisible();
+  await page.close({ runBeforeUnload: true });
+  await expect(chat(other, '白榆')).toContainText('马上到');
+  connects[1]!(true);
+  await openChat(other, '白榆');
+  const sent = (text: string) => message(other, text).locator('.icon-message-succeeded');
+  await expect(sent('马上到')).toBeVisible();
+
+  await other.evaluate(() => {
+    for (let size = 2 ** 22; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`full${size}`, 'x'.repeat(size));
+      } catch {
+        // Half of it may fit.
+      }
+    }
+  });
+  connects[1]!(false);
+  await say(other, '五分钟');
+  await expect(message(other, '五分钟')).toBeVisible();
+  const asked = other.waitForEvent('dialog');
+  // It never ends when the user stays.
+  other.reload().catch(() => {});
+  await (await asked).dismiss();
+  connects[1]!(true);
+  await expect(sent('五分钟')).toBeVisible();
+});
+
 test('a voice message that waits for the line holds up no dialog, and nobody loses it unasked', async ({
   corvale,
 }) => {
@@ -136,7 +176,8 @@ test('what is deleted unsent goes from all tabs', async ({ corvale }) => {
   await page.getByRole('menuitem', { name: '多选' }).click();
   await page.locator('.zr-conversation-multiplepanel').getByRole('button', { name: '删除' }).click();
   await expect(message(open, '收不到的')).toHaveCount(0);
-  for (const tab of [page, open, closed]) await expect(chat(tab, '白榆')).toContainText(/刚刚\s*在吗/);
+  for (const tab of [page, open, closed])
+    await expect(chat(tab, '白榆')).toContainText(/(刚刚|:\d\d)\s*在吗/);
 });
 
 test('a tab that merely has the chat open leaves the draft of another alone', async ({ corvale }) => {

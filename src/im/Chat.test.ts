@@ -135,6 +135,16 @@ describe('sending', () => {
     expect(message.status).toBe(status);
   });
 
+  it('lets what was written just before the computer slept leave with the new line', async () => {
+    const message = client.chatManager.send(new MessageText('a'), ann);
+    // The timers stand still meanwhile, and the line seems open afterwards.
+    vi.setSystemTime(Date.now() + 300_000);
+    await vi.advanceTimersByTimeAsync(120_000);
+    expect(message.status).toBe(MessageStatus.Wait);
+    await reconnect();
+    expect(service.socket.sent.map(({ payload }) => payload.content)).toEqual(['a']);
+  });
+
   it('repeats a refused message as it was written, under its own number', async () => {
     const message = client.chatManager.send(new MessageText('damn'), ann);
     const [first] = service.socket.sent;

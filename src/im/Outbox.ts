@@ -5,6 +5,8 @@ import { MAX_FRAME_BYTES, type Payload, Reason, type SendFrame } from './wire';
 const ANSWER_LIMIT_MS = 120_000;
 /** How long a message that waits for the line still leaves by itself. Later nobody expects it any more. */
 export const LEAVES_WITHIN_MS = 600_000;
+/** Only a computer that has slept lets a timer ring so late, or a browser that saves power. */
+const LATE_MS = 10_000;
 
 export interface Line {
   isOpen(): boolean;
@@ -75,12 +77,15 @@ export class Outbox {
     this.wait(waiting, ANSWER_LIMIT_MS);
   }
 
-  private wait(waiting: Waiting, ms: number): void {
+  private wait(waiting: Waiting, ms: number, mayBeLate = true): void {
     clearTimeout(waiting.limit);
+    const end = Date.now() + ms;
     waiting.limit = setTimeout(() => {
       const { message } = waiting;
+      // After a sleep a line seems open that is long gone: the next one decides.
+      if (mayBeLate && Date.now() - end > LATE_MS) this.wait(waiting, ANSWER_LIMIT_MS, false);
       // Each new connection begins the time anew, so an open one has had all of it.
-      if (this.line.isOpen() || timeLeft(message) <= 0) this.drop(message);
+      else if (this.line.isOpen() || timeLeft(message) <= 0) this.drop(message);
       else this.wait(waiting, timeLeft(message));
     }, ms);
   }

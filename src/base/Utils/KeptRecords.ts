@@ -26,6 +26,11 @@ export class KeptRecords<Kept extends object> {
     StorageService.shared.removeItem(`${this.place()}:${key}`);
   }
 
+  /** The browser has refused some: they end with the page. */
+  isIncomplete(): boolean {
+    return StorageService.shared.isHeld(`${this.place()}:`);
+  }
+
   /** Older versions of the page kept all of them in one entry. */
   private split(): void {
     const together = read(this.place());

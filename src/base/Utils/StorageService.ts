@@ -22,6 +22,13 @@ export class StorageService {
     }
   }
 
+  /** Whether something of that name would end with the page. By now there may be room for it. */
+  isHeld(start: string): boolean {
+    const held = [...this.held].filter(([key]) => key.startsWith(start));
+    for (const [key, value] of held) this.keep(key, value);
+    return held.some(([key]) => this.held.has(key));
+  }
+
   /** Nothing, too, where the page may not even look. */
   getItem(key: string, session = false): string | null {
     try {

@@ -61,20 +61,27 @@ export class KeptMessages {
     this.kept.drop(clientMsgNo);
   }
 
+  /** A page that goes now would lose some. */
+  isIncomplete(): boolean {
+    return this.kept.isIncomplete();
+  }
+
   /** The user has deleted it, and other windows may show it, too. A missing record alone may mean that it was sent. */
   tellDeleted(clientMsgNo: string): void {
-    StorageService.shared.keep(this.deletedKey, clientMsgNo);
-    StorageService.shared.removeItem(this.deletedKey);
+    tell('deleted-message', clientMsgNo);
   }
 
   onDeleted(told: (clientMsgNo: string) => void): void {
-    window.addEventListener('storage', ({ key, newValue }) => {
-      if (key === this.deletedKey && newValue) told(newValue);
-    });
+    onTold('deleted-message', told);
   }
 
-  private get deletedKey(): string {
-    return `${ZRApp.loginInfo.uid}-deleted-message`;
+  /** This window goes, and these were still on their way. */
+  tellLeft(clientMsgNos: string[]): void {
+    tell('left-messages', clientMsgNos.join());
+  }
+
+  onLeft(told: (clientMsgNos: string[]) => void): void {
+    onTold('left-messages', (value) => told(value.split(',')));
   }
 
   /** Whoever takes a chat off the list doesn't want it back with the next page. */
@@ -105,4 +112,18 @@ export class KeptMessages {
       return { message, reasonCode: reason ?? MessageReasonCode.reasonUnknown, isClosed: !!closed };
     });
   }
+}
+
+const keyOf = (news: string) => `${ZRApp.loginInfo.uid}-${news}`;
+
+/** The other windows of this account. */
+function tell(news: string, value: string): void {
+  StorageService.shared.keep(keyOf(news), value);
+  StorageService.shared.removeItem(keyOf(news));
+}
+
+function onTold(news: string, told: (value: string) => void): void {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === keyOf(news) && newValue) told(newValue);
+  });
 }

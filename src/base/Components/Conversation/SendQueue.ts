@@ -37,13 +37,16 @@ export class SendQueue {
   /** Sends what an earlier page had to leave behind; what was refused, or is too old for that, shows as failed. */
   start(): void {
     window.addEventListener('beforeunload', (event) => {
-      if (this.uploading.size > 0 && ZRApp.shared.isLogined()) event.preventDefault();
+      const isLost = this.uploading.size > 0 || this.kept.isIncomplete();
+      if (isLost && ZRApp.shared.isLogined()) event.preventDefault();
     });
+    window.addEventListener('pagehide', () => this.leave());
     ZRApp.endpointManager.setMethod(EndpointID.clearChannelMessages, this.clear);
     im.conversationManager.addConversationListener(({ channel }, action) => {
       if (action === ConversationAction.remove) this.kept.close(channel);
     });
     this.kept.onDeleted((clientMsgNo) => this.deletedElsewhere(clientMsgNo));
+    this.kept.onLeft((clientMsgNos) => this.takeOver(clientMsgNos));
     onConnected(() => this.dateBack());
     for (const { message, reasonCode, isClosed } of this.kept.all()) {
       this.unsent.set(message.clientMsgNo, { message, reasonCode });
@@ -104,6 +107,21 @@ export class SendQueue {
     else if (unsent) {
       unsent.reasonCode = reasonCode;
       this.keep(unsent);
+    }
+  }
+
+  /** What still waits needn't wait for the next page if there is another window. */
+  private leave(): void {
+    const messages = [...this.unsent.values()].map(({ message }) => message);
+    const waiting = messages.filter(({ status }) => status === MessageStatus.Wait);
+    if (waiting.length > 0) this.kept.tellLeft(waiting.map(({ clientMsgNo }) => clientMsgNo));
+  }
+
+  /** Several windows may do so, also the one that has gone, if it was only loaded anew: the service takes each once. */
+  private takeOver(clientMsgNos: string[]): void {
+    for (const { message } of this.kept.all()) {
+      const { clientMsgNo } = message;
+      if (clientMsgNos.includes(clientMsgNo) && !this.unsent.has(clientMsgNo)) im.chatManager.goOn(message);
     }
   }
 
