@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { type SeedName, uidOf } from '../service/seed/people.ts';
-import { header } from './chat.ts';
+import { giveUp, goOn, header } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
 test.use({ serviceOptions: { controlled: true } });
@@ -203,12 +203,15 @@ test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) 
   const moved = await write('moments', () => post(corvale, '顾北', '早上好'), card(page, '早上好'));
   expect(Math.abs(moved)).toBeLessThan(2);
   await page.getByRole('button', { name: '我的动态' }).click();
+  await giveUp(page);
   await page.getByRole('button', { name: '查看动态：今天' }).click();
   const like = () => corvale.request('南栖', 'PUT', `moments/${moment_no}/like`);
   await write(`moments/${moment_no}`, like, page.getByRole('button', { name: '查看南栖资料' }));
-  await page.getByRole('button', { name: '返回我的动态' }).press('Escape');
-  await expect(box).toHaveValue('写了一半，继续');
+  await box.press('Escape');
+  await goOn(page);
+  await expect(box).toBeFocused();
   await page.getByRole('button', { name: '返回我的动态' }).click();
+  await giveUp(page);
   await expect(page.getByRole('button', { name: '查看动态：今天' })).toBeFocused();
 });
 

@@ -11,7 +11,6 @@ import {
 import type { RouteContext } from '../base/Service/Route';
 import type { UserInfoRouteData } from '../base/Service/RouteData';
 import { Row, Section } from '../base/Service/Section';
-import { leaving } from '../base/Service/unsent';
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import { MomentNews } from './MomentNews';
@@ -78,16 +77,18 @@ function momentsSection(context: RouteContext): Section | undefined {
 
 /** Closes the card, then shows the person's moments in a window. */
 const openAfter = (closeCard: () => void) => (uid: string, name: string) => {
-  closeCard();
   const host = ZRApp.shared.baseContext;
-  const leave = leaving();
-  const onClose = () => void leave(() => host?.hideGlobalModal());
-  host?.showGlobalModal({
-    label: `${name}的朋友圈`,
-    body: <MomentsMainView user={{ uid, name, onClose }} />,
-    width: '445px',
-    closable: false,
-    className: 'zr-user-moments-modal',
-    onCancel: onClose,
+  const onClose = () => host?.leaveGlobalModal(() => host.hideGlobalModal());
+  // The card may stand over the moments of somebody else.
+  host?.leaveGlobalModal(() => {
+    closeCard();
+    host.showGlobalModal({
+      label: `${name}的朋友圈`,
+      body: <MomentsMainView user={{ uid, name, onClose }} />,
+      width: '445px',
+      closable: false,
+      className: 'zr-user-moments-modal',
+      onCancel: onClose,
+    });
   });
 };

@@ -5,6 +5,7 @@ import { CHAT_TOOLBAR_SORT } from '../base/Service/Const';
 import { FAVORITE_SEARCH_OPEN_EVENT, type FavoriteSearchOpen } from '../base/Service/favoriteSearch';
 import { Menus } from '../base/Service/Menus';
 import type { FeatureModule } from '../base/Service/Module';
+import { leavePage } from '../base/Service/unsent';
 import { ZRApp } from '../base/Service/ZRApp';
 import { failureMessage } from '../base/Utils/Failure';
 import { type FavoriteRecord, favoriteFileName, favoriteText } from './records';
@@ -52,7 +53,7 @@ export class FavoriteModule implements FeatureModule {
     );
     ZRApp.route.register(path, () => <FavoritesCategoryNav onShow={show} />);
     window.addEventListener(FAVORITE_SEARCH_OPEN_EVENT, (event) =>
-      openFound((event as CustomEvent<FavoriteSearchOpen>).detail),
+      leavePage(() => openFound((event as CustomEvent<FavoriteSearchOpen>).detail)),
     );
     ZRApp.endpoints.registerChatToolbar(
       'chattoolbar.favorite',

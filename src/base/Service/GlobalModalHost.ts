@@ -31,5 +31,7 @@ export interface GlobalModalHost {
   showAlert(options: { content: ReactNode; title?: string; onOk?: () => void }): void;
   showGlobalModal(options: GlobalModalOptions): void;
   hideGlobalModal(): void;
+  /** Goes on from the global modal, if it is open: asks first when something written there would be lost. */
+  leaveGlobalModal(go: () => void): void;
   showJoinOrgInfo(orgId: string, uid: string, code: string): void;
 }

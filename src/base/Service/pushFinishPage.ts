@@ -23,7 +23,7 @@ export function pushFinishPage(
     } catch (failure) {
       toast.error(failureMessage(failure, '保存失败，请重试'));
     } finally {
-      context.loading(false);
+      if (!left) context.loading(false);
     }
   };
   const canPop = () => {

@@ -1,4 +1,5 @@
 import { createContext, useContext, useEffect, useState } from 'react';
+import type { Channel } from '../../im/Channel';
 import { dialog } from '../Components/Look/dialog';
 import { useBusy } from '../Utils/useBusy';
 import { ZRApp } from './ZRApp';
@@ -11,10 +12,19 @@ const holdPage = (event: BeforeUnloadEvent) => {
   if (ZRApp.shared.isLogined()) event.preventDefault();
 };
 
+/** What had the focus before the last press, which took it along. Nothing when a key was pressed since. */
+let focusedBefore: Element | null = null;
+const notePress = () => {
+  focusedBefore = document.activeElement;
+};
+const noteKey = () => {
+  focusedBefore = null;
+};
+
 /** Whether anybody has filled in something that hasn't been sent: whatever would take it away has to wait. */
 export const hasUnsent = (): boolean => views.size > 0;
 
-/** True in a view that has been left and only slides out: what it holds was sent or given up. */
+/** True in a view that is being stored, or has been left and only slides out: nobody has to give up what it holds. */
 export const Leaving = createContext(false);
 
 /** The view holds what somebody has filled in. While it does, the browser asks before the page is left. */
@@ -26,9 +36,15 @@ export function useUnsent(isChanged: boolean): void {
     const view = {};
     views.add(view);
     window.addEventListener('beforeunload', holdPage);
+    window.addEventListener('pointerdown', notePress, true);
+    window.addEventListener('keydown', noteKey, true);
     return () => {
       views.delete(view);
-      if (!views.size) window.removeEventListener('beforeunload', holdPage);
+      if (views.size) return;
+      window.removeEventListener('beforeunload', holdPage);
+      window.removeEventListener('pointerdown', notePress, true);
+      window.removeEventListener('keydown', noteKey, true);
+      focusedBefore = null;
     };
   }, [holds]);
 }
@@ -42,6 +58,7 @@ export function useChanged(content: unknown): boolean {
 
 export async function askToLeave(): Promise<boolean> {
   const givesUp = await dialog.confirm({
+    stayAt: focusedBefore,
     title: '放弃已填写的内容？',
     okText: '放弃',
     cancelText: '继续编辑',
@@ -52,10 +69,28 @@ export async function askToLeave(): Promise<boolean> {
   return givesUp;
 }
 
+let isAgreed = false;
+
+/** What somebody has agreed to may lead past others who would ask. */
+function goAgreed(go: () => void): void {
+  isAgreed = true;
+  try {
+    go();
+  } finally {
+    isAgreed = false;
+  }
+}
+
 /** Shows something else in the place of a page, which takes its forms away: asks first when one would be lost. */
 export function leavePage(go: () => void): void {
-  if (hasUnsent()) void askToLeave().then((givesUp) => givesUp && go());
-  else go();
+  if (isAgreed || !hasUnsent()) go();
+  else void askToLeave().then((givesUp) => givesUp && goAgreed(go));
+}
+
+/** The same on the way to a chat. The one that is open stays as it is, with all that is written beside it. */
+export function leaveForChat(channel: Channel, go: () => void): void {
+  if (channel.isEqual(ZRApp.shared.openChannel)) go();
+  else leavePage(go);
 }
 
 /**
@@ -79,7 +114,8 @@ export function leaving(): (close: () => void) => Promise<void> {
   const others = new Set(views);
   const isChanged = () => [...views].some((view) => !others.has(view));
   return async (close) => {
+    if (isAgreed || !isChanged()) close();
     // After the answer the forms may have gone, and something else may stand in their place.
-    if (!isChanged() || ((await askToLeave()) && isChanged())) close();
+    else if ((await askToLeave()) && isChanged()) goAgreed(close);
   };
 }

@@ -1,5 +1,6 @@
 import { Button, Input, type InputRef } from 'antd';
 import { useRef } from 'react';
+import { useUnsent } from '../../base/Service/unsent';
 import { isComposing } from '../../base/Utils/isComposing';
 import type { ContactProfileVM } from './ContactProfileVM';
 
@@ -7,6 +8,7 @@ import type { ContactProfileVM } from './ContactProfileVM';
 export function RemarkLine({ vm }: { vm: ContactProfileVM }) {
   const input = useRef<InputRef>(null);
   const { editingRemark, remarkDraft, savingRemark, remark, remarkReadback: unconfirmed } = vm;
+  useUnsent(editingRemark && !savingRemark && remarkDraft.trim() !== remark);
   const enter = async () => {
     await vm.saveRemark();
     // Still there when saving has failed; while it was disabled it lost the focus.

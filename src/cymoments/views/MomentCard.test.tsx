@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KitProvider } from '../../base/Components/Look/KitProvider';
 import { toast } from '../../base/Components/Look/toast';
+import { hasUnsent } from '../../base/Service/unsent';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { MomentsApiError } from '../api/MomentsApiError';
 import { sharedMomentsRepository as repository } from '../api/MomentsRepository';
@@ -81,6 +82,21 @@ test('a comment that is refused stays, with the reason', async () => {
   expect(error).toHaveBeenCalledExactlyOnceWith('对方关闭了评论');
   expect(deleted).not.toHaveBeenCalled();
   expect(box.querySelector('textarea')?.value).toBe('好看');
+});
+
+test('a comment on its way holds nobody, and whoever has gone on hears that it was refused', async () => {
+  let refuse = (_failure: Error) => {};
+  createComment.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+  await press('评论');
+  await write('好看');
+  expect(hasUnsent()).toBe(true);
+  await press('发送');
+  expect(hasUnsent()).toBe(false);
+  await write('好看吗');
+  expect(hasUnsent()).toBe(true);
+  await act(() => root.render(null));
+  await act(async () => refuse(new MomentsApiError('对方关闭了评论', '', 403)));
+  expect(error).toHaveBeenCalledExactlyOnceWith('评论：对方关闭了评论');
 });
 
 test('a comment whose answer got lost is not said twice', async () => {

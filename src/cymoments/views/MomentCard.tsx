@@ -19,8 +19,6 @@ export interface MomentCardProps extends MomentChanges {
   moment: MomentRecord;
   /** Just opened from a notice. */
   focused?: boolean;
-  /** It stands in a window over the page, which closes with all that is in it. */
-  inWindow?: boolean;
   /** The detail tells likes and comments at length. */
   variant?: 'feed' | 'detail';
 }
@@ -34,14 +32,16 @@ interface Writing {
 const nothingWritten: Writing = { draft: { text: '' }, writes: false };
 
 export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
-  const { moment, focused = false, inWindow = false, variant = 'feed', onChanged, onDeleted } = props;
+  const { moment, focused = false, variant = 'feed', onChanged, onDeleted } = props;
   const { publisher, publisherName, text, address, createdAt, privacyType } = moment;
   const { busy, toggleLike, comment, deleteComment, deleteMoment } = useMomentActions(moment, {
     onChanged,
     onDeleted,
   });
   const [{ draft, writes }, setWriting] = useState<Writing>(nothingWritten);
-  useUnsent(inWindow && draft.text.trim() !== '');
+  /** On its way to the service. */
+  const [sent, setSent] = useState<CommentDraft>();
+  useUnsent(draft.text.trim() !== '' && draft !== sent);
   const { activeUID } = ZRApp.loginInfo;
   const isOwn = !!activeUID && publisher === activeUID;
   const isLiked = !!activeUID && moment.likes.some(({ uid }) => uid === activeUID);
@@ -53,10 +53,12 @@ export const MomentCard = memo(function MomentCard(props: MomentCardProps) {
     wrote.current = writes;
   }, [writes]);
   const write = (changed: CommentDraft) => setWriting({ draft: changed, writes: true });
-  const send = () => {
+  const send = async () => {
+    setSent(draft);
     // What was written meanwhile stays.
-    const sent = () => setWriting((current) => (current.draft === draft ? nothingWritten : current));
-    comment(draft.text.trim(), draft.answers, sent);
+    const arrived = () => setWriting((current) => (current.draft === draft ? nothingWritten : current));
+    await comment(draft.text.trim(), draft.answers, arrived);
+    setSent(undefined);
   };
   return (
     <article className={focused ? 'zr-moment is-focused' : 'zr-moment'} data-moment={moment.momentNo}>

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { PageBar } from '../../base/Components/Layout/PageBar';
 import { Failed, Loading } from '../../base/Components/Look/States';
 import { Provider } from '../../base/Service/Provider';
+import { leavePage } from '../../base/Service/unsent';
 import { isStepBack } from '../../base/Utils/isStepBack';
 import { MomentDetailVM } from '../MomentDetailVM';
 import { ListNotice } from './ListNotice';
@@ -29,17 +30,19 @@ function View({ vm, onBack, onChanged, onDeleted }: MomentDetailViewProps & { vm
   const back = useRef<HTMLButtonElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
   useEffect(() => back.current?.focus(), []);
+  const leave = () => leavePage(onBack);
   return (
     <section
       className="zr-moment-detail"
       aria-label="动态详情"
       onKeyDown={(event) => {
-        // A comment that is being written would be lost, wherever the focus is by now.
-        const writes = event.currentTarget.querySelector('textarea:not(:placeholder-shown)');
-        if (isStepBack(event) && !writes) onBack();
+        if (!isStepBack(event)) return;
+        // The question would take the key as its own.
+        event.stopPropagation();
+        leave();
       }}
     >
-      <PageBar title="详情" backLabel="返回我的动态" backButton={back} onBack={onBack} />
+      <PageBar title="详情" backLabel="返回我的动态" backButton={back} onBack={leave} />
       <div ref={scroller} className="zr-moment-detail-body" aria-live="polite">
         <SteadyFocus scroller={scroller}>
           <Content

@@ -4,6 +4,7 @@ import {
   markMomentsFeedRead,
   subscribeMomentsPreferences,
 } from '../../base/Service/MomentsPreferences';
+import { leavePage } from '../../base/Service/unsent';
 import { useModel } from '../../base/Service/useModel';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { useRedraw } from '../../base/Utils/useRedraw';
@@ -12,14 +13,19 @@ import './momentsNavigation.css';
 
 /** The left pane of the moments. */
 export function MomentsNavigation({ onShow }: { onShow: () => void }) {
-  const section = useModel(momentsUIStore, ({ section }) => section);
+  const shown = useModel(momentsUIStore, ({ section }) => section);
   useRedraw(subscribeMomentsPreferences);
   const { notificationsEnabled, hasUnreadFeed } = loadMomentsPreferences();
   const show = (section: MomentsSection) => {
-    momentsUIStore.set({ section });
-    if (section === 'feed') markMomentsFeedRead();
-    ZRApp.menus.refresh();
-    onShow();
+    const go = () => {
+      momentsUIStore.set({ section });
+      if (section === 'feed') markMomentsFeedRead();
+      ZRApp.menus.refresh();
+      onShow();
+    };
+    // The same list stays as it is.
+    if (section === shown) go();
+    else leavePage(go);
   };
   return (
     <nav aria-label="朋友圈导航">
@@ -27,14 +33,14 @@ export function MomentsNavigation({ onShow }: { onShow: () => void }) {
       <CategoryRow
         icon="moments"
         label="全部动态"
-        selected={section === 'feed'}
+        selected={shown === 'feed'}
         badge={notificationsEnabled && hasUnreadFeed ? 1 : 0}
         onClick={() => show('feed')}
       />
       <CategoryRow
         icon="moments-mine"
         label="我的动态"
-        selected={section === 'mine'}
+        selected={shown === 'mine'}
         onClick={() => show('mine')}
       />
     </nav>

@@ -57,18 +57,25 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
     }
   };
 
-  /** `isDone` tells from a new copy of the moment whether it has happened, though no answer came. */
+  /**
+   * `isDone` tells from a new copy of the moment whether it has happened, though no answer came. `name` is for what
+   * somebody has written: whoever has gone on hears that it failed.
+   */
   const act = (
     work: () => Promise<void>,
     isDone: (fresh: MomentRecord) => boolean,
     done: () => void = () => {},
+    name = '',
   ) =>
     run(
       async () => {
         try {
           await work();
         } catch (failure) {
-          if (!(await happened(failure, isDone))) throw failure;
+          if (!(await happened(failure, isDone))) {
+            if (name && !isHere.current) toast.error(`${name}：${toMomentsApiError(failure).message}`);
+            throw failure;
+          }
         }
         if (isHere.current) done();
         await readAgain();
@@ -131,6 +138,7 @@ export function useMomentActions(moment: MomentRecord, changes: MomentChanges) {
         sent();
         toast.success('评论成功');
       },
+      '评论',
     );
   };
 

@@ -67,6 +67,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
   };
 
   private leaveUserInfo = leaving();
+  private leaveModal = leaving();
 
   override componentDidMount() {
     this.props.onContext?.(this);
@@ -94,10 +95,18 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
 
   /** Called again while it is open, it changes what is shown and keeps its state. */
   showGlobalModal(options: GlobalModalOptions): void {
-    this.open('globalModal', options, this.state.globalModal.open);
+    this.leaveGlobalModal(() => {
+      this.leaveModal = leaving();
+      this.open('globalModal', options, this.state.globalModal.open);
+    });
   }
 
   readonly hideGlobalModal = () => this.close('globalModal');
+
+  leaveGlobalModal(go: () => void): void {
+    if (this.state.globalModal.open) void this.leaveModal(go);
+    else go();
+  }
 
   showJoinOrgInfo(orgId: string, uid: string, code: string): void {
     this.open('joinOrg', { orgId, uid, code });
@@ -148,6 +157,8 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
     const { open, call, count } = this.state.userInfo;
     const ofMember = call?.variant === 'conversation-member';
     const isOwn = call?.uid === ZRApp.loginInfo.uid;
+    // What ends late in a card that was left closes no other one.
+    const closeThis = () => this.state.userInfo.count === count && this.hideUserInfo();
     return (
       <Modal
         title={unseenTitle('个人资料')}
@@ -163,7 +174,7 @@ export class ZRBase extends Component<ZRBaseProps, ZRBaseState> implements Globa
       >
         {call?.uid ? (
           <Guard retryText="关闭" onRetry={this.hideUserInfo}>
-            <UserInfo key={count} {...call} onClose={this.hideUserInfo} />
+            <UserInfo key={count} {...call} onClose={closeThis} />
           </Guard>
         ) : null}
       </Modal>

@@ -10,19 +10,23 @@ import { toast } from './toast';
 export interface DialogOptions
   extends Pick<ConfirmDialogProps, 'title' | 'icon' | 'okText' | 'cancelText' | 'danger'> {
   content?: ReactNode;
+  /** Gets the focus when the question is answered with no. By default it goes back to where it was. */
+  stayAt?: Element | null;
   /** What the button does. The dialog waits for it; when it fails, it says why and stays open. */
   onOk?: () => unknown;
 }
 
 /** Opens a dialog in a root of its own; resolves with whether it was confirmed. */
-function ask({ content, onOk, ...look }: DialogOptions): Promise<boolean> {
+function ask({ content, onOk, stayAt, ...look }: DialogOptions): Promise<boolean> {
   return new Promise((resolve) => {
     const root = createRoot(document.createElement('div'));
     // The dialog gives the focus back to what opened it, which may have been deleted by then.
     const refocus = noteFocus();
+    let stays = false;
     const end = () => {
       root.unmount();
-      refocus();
+      if (stays && stayAt?.isConnected) (stayAt as HTMLElement).focus({ preventScroll: true });
+      else refocus();
     };
     const draw = (open: boolean, busy: boolean) =>
       root.render(
@@ -40,6 +44,7 @@ function ask({ content, onOk, ...look }: DialogOptions): Promise<boolean> {
         </KitProvider>,
       );
     const close = (confirmed: boolean) => {
+      stays = !confirmed;
       draw(false, false);
       resolve(confirmed);
     };

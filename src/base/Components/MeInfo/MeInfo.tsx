@@ -2,6 +2,7 @@ import { Button } from 'antd';
 import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { Provider } from '../../Service/Provider';
+import { leaveForChat } from '../../Service/unsent';
 import { ZRApp } from '../../Service/ZRApp';
 import { IconButton } from '../Look/IconButton';
 import { ProfileHead } from '../UserInfo/ProfileHead';
@@ -24,8 +25,11 @@ function Card({ vm, onClose, onAvatarEditorOpenChange }: MeInfoProps & { vm: MeI
   const { uid, name, shortNo, sex } = vm;
   const rows = ZRApp.endpoints.meInfoRows({ uid, name, close: onClose });
   const chat = () => {
-    onClose();
-    ZRApp.endpoints.showConversation(new Channel(uid, ChannelTypePerson));
+    const channel = new Channel(uid, ChannelTypePerson);
+    leaveForChat(channel, () => {
+      onClose();
+      ZRApp.endpoints.showConversation(channel);
+    });
   };
   return (
     <div className="zr-meinfo">

@@ -124,7 +124,19 @@ test('back asks only about what would be lost with the page, and once', async ()
   expect([frame.querySelector('i') !== null, hasUnsent()]).toEqual([true, false]);
   slides();
 
-  // It is being sent.
+  // It is being sent, unlike what is written on the page after it.
+  act(() => page.push(<Unsent />));
+  act(() => page.loading(true));
+  expect(hasUnsent()).toBe(false);
+  await press();
+  slides();
+  act(() => page.push(<Unsent />));
+  ask.mockResolvedValueOnce(false);
+  await act(press);
+  expect([ask.mock.calls.length, frame.querySelector('i') !== null]).toEqual([1, true]);
+  act(() => page.popToRoot());
+  ask.mockClear();
+
   act(() => page.push(<Unsent />, { canPop: () => false }));
   act(() => page.loading(true));
   await press();

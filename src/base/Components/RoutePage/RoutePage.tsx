@@ -87,7 +87,8 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
 
   private setSubPages(subPages: SubPage[]): void {
     this.subPages = subPages;
-    this.setState({ subPages });
+    // What is being stored belongs to the page before.
+    this.setState({ subPages, finishButtonLoading: false });
   }
 
   private readonly takeQueue = (queue: ZRViewQueue) => {
@@ -97,8 +98,7 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
   private readonly back = () => {
     const top = this.subPages.at(-1);
     if (!top) this.props.onClose?.();
-    // What is being stored isn't lost; the page itself says whether it waits for that.
-    else if (top.config?.asksToLeave || this.state.finishButtonLoading) this.pop();
+    else if (top.config?.asksToLeave) this.pop();
     else void top.leave(() => this.pop());
   };
 
@@ -154,7 +154,7 @@ export class RoutePage extends Component<RoutePageProps, RoutePageState> impleme
       <div className="zr-route" onKeyDown={this.pressed}>
         {hasHeader ? this.renderHeader() : null}
         <div className="zr-route-body">
-          <ZRViewQueue onContext={this.takeQueue}>
+          <ZRViewQueue isStored={this.state.finishButtonLoading} onContext={this.takeQueue}>
             <Guard>
               <Body draw={() => this.props.render(this)} />
             </Guard>

@@ -3,6 +3,7 @@ import { Channel } from '../../../im/Channel';
 import { ChannelTypePerson } from '../../../im/wire';
 import { EndpointID } from '../../Service/Const';
 import { rtcCallUnavailableTitle, rtcP2PCallEnabled } from '../../Service/RTCCapability';
+import { leaveForChat } from '../../Service/unsent';
 import { ZRApp } from '../../Service/ZRApp';
 import { Icon } from '../Look/Icon';
 
@@ -15,10 +16,15 @@ const calls = [
 export function FriendButtons({ uid, onLeave }: { uid: string; onLeave?: () => void }) {
   const canCall = rtcP2PCallEnabled() && !!ZRApp.endpointManager.get(EndpointID.startP2PCall);
   const chat = () => {
-    onLeave?.();
-    // The card may stand over a dialog, which would hide the chat.
-    ZRApp.shared.baseContext?.hideGlobalModal();
-    ZRApp.endpoints.showConversation(new Channel(uid, ChannelTypePerson));
+    const host = ZRApp.shared.baseContext;
+    const channel = new Channel(uid, ChannelTypePerson);
+    const show = () => {
+      onLeave?.();
+      // The card may stand over a dialog, which would hide the chat.
+      host?.hideGlobalModal();
+      ZRApp.endpoints.showConversation(channel);
+    };
+    host?.leaveGlobalModal(() => leaveForChat(channel, show));
   };
   const call = (callType: 'audio' | 'video') => {
     onLeave?.();

@@ -18,6 +18,8 @@ interface ZRViewQueueProps {
   children?: ReactNode;
   /** Gets the stack's handle once it stands. */
   onContext?: (queue: ZRViewQueue) => void;
+  /** The top view is being stored: whoever goes on loses nothing. */
+  isStored?: boolean;
 }
 
 export type RouteListener = () => void;
@@ -143,7 +145,7 @@ export class ZRViewQueue extends Component<ZRViewQueueProps> {
               if (event.target === event.currentTarget) this.endSlide(layer.id);
             }}
           >
-            <Leaving value={layer.status === ViewQueueStatus.Pop}>
+            <Leaving value={layer.status === ViewQueueStatus.Pop || (!!this.props.isStored && layer === top)}>
               <Guard>{layer.view}</Guard>
             </Leaving>
           </div>

@@ -9,6 +9,7 @@ import { leaveUnavailableTitle } from '../../Hall/leaveUnavailableTitle';
 import { ChatPageClass, GUIDE_ACTION_ATTRIBUTE } from '../../Messages/styleNames';
 import { ModuleManager } from '../../Service/Module';
 import { rtcCallUnavailableTitle, rtcP2PCallEnabled } from '../../Service/RTCCapability';
+import { leavePage } from '../../Service/unsent';
 import { ZRApp } from '../../Service/ZRApp';
 import { keepFocus } from '../../Utils/keepFocus';
 
@@ -43,7 +44,7 @@ export function ChatHeader({ channel, info, leaveCapability, settingsOpen, onSet
         className="zr-chat-conversation-header-back"
         icon="back"
         label="返回"
-        onClick={() => ZRApp.routeRight.pop()}
+        onClick={() => leavePage(() => ZRApp.routeRight.pop())}
       />
       <ZRAvatar channel={channel} />
       <h2 className="zr-chat-conversation-header-name" title={displayName}>

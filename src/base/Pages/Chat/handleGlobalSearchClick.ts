@@ -2,6 +2,7 @@ import { Channel } from '../../../im/Channel';
 import { searchResultPlainText } from '../../Components/GlobalSearch/markedText';
 import { dispatchFavoriteSearchOpen } from '../../Service/favoriteSearch';
 import { openFile } from '../../Service/openFile';
+import { leaveForChat, leavePage } from '../../Service/unsent';
 import { ZRApp } from '../../Service/ZRApp';
 
 // biome-ignore lint/suspicious/noExplicitAny: each kind of hit has its own record, as the service sent it
@@ -11,14 +12,20 @@ type SearchHit = Record<string, any>;
 export function handleGlobalSearchClick(item: SearchHit, type: string, close: () => void): void {
   switch (type) {
     case 'contacts':
-    case 'group':
-      close();
-      ZRApp.endpoints.showConversation(new Channel(item.channel_id, item.channel_type));
+    case 'group': {
+      const channel = new Channel(item.channel_id, item.channel_type);
+      leaveForChat(channel, () => {
+        close();
+        ZRApp.endpoints.showConversation(channel);
+      });
       break;
+    }
     case 'message':
-      close();
-      ZRApp.endpoints.showConversation(new Channel(item.channel.channel_id, item.channel.channel_type), {
-        initLocateMessageSeq: item.message_seq,
+      leavePage(() => {
+        close();
+        ZRApp.endpoints.showConversation(new Channel(item.channel.channel_id, item.channel.channel_type), {
+          initLocateMessageSeq: item.message_seq,
+        });
       });
       break;
     case 'file':
@@ -26,10 +33,12 @@ export function handleGlobalSearchClick(item: SearchHit, type: string, close: ()
       break;
     case 'favorite':
     case 'favorite-more':
-      close();
-      dispatchFavoriteSearchOpen({
-        item: type === 'favorite' ? item : undefined,
-        keyword: item.search_keyword || item.keyword || '',
+      leavePage(() => {
+        close();
+        dispatchFavoriteSearchOpen({
+          item: type === 'favorite' ? item : undefined,
+          keyword: item.search_keyword || item.keyword || '',
+        });
       });
       break;
   }

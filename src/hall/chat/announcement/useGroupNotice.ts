@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { toast } from '../../../base/Components/Look/toast';
 import { installGroupChannelInfoProviderFence } from '../../../base/Service/GroupChannelInfo';
 import { ZRApp } from '../../../base/Service/ZRApp';
 import { im } from '../../../im';
@@ -26,6 +27,7 @@ export function useGroupNotice(groupNo: string) {
   /** What is being written; undefined while the notice is only read. */
   const [draft, setDraft] = useState<string>();
   const [busy, setBusy] = useState(false);
+  const [storing, setStoring] = useState(false);
   const [error, setError] = useState('');
   const [warning, setWarning] = useState('');
   const running = useRef(false);
@@ -106,6 +108,7 @@ export function useGroupNotice(groupNo: string) {
       setError('群公告已被其他成员更新，再次保存将覆盖');
       return;
     }
+    setStoring(true);
     void run(async (isAsked) => {
       try {
         const getCurrentInfo = () => im.channelManager.getChannelInfo(channel);
@@ -119,8 +122,12 @@ export function useGroupNotice(groupNo: string) {
           setWarning('');
         }
       } catch (failure) {
-        if (isAsked()) setError(hallRequestErrorText(failure));
+        const told = hallRequestErrorText(failure);
+        if (isAsked()) setError(told);
+        // Whoever has gone on would take it for stored.
+        else toast.error(`群公告：${told}`);
       }
+      if (mounted.current) setStoring(false);
     });
   };
 
@@ -133,7 +140,8 @@ export function useGroupNotice(groupNo: string) {
     notice: parseGroupNotice(info),
     isOpen,
     draft,
-    isChanged: draft !== undefined && draft !== began.current,
+    /** What is being stored isn't lost. */
+    isChanged: draft !== undefined && draft !== began.current && !storing,
     busy,
     error,
     warning,

@@ -51,8 +51,8 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
   const began = useRef(value);
   /** Why the text in the field isn't stored, though it was left; it stays there until it is, or taken back. */
   const [unsaved, setUnsaved] = useState('');
-  useUnsent(unsaved !== '');
   const [focused, setFocused] = useState(false);
+  useUnsent(unsaved !== '' || (focused && draft !== value));
   const busy = useRef(false);
   const mounted = useRef(true);
   const areaRef = useRef<HTMLTextAreaElement>(null);

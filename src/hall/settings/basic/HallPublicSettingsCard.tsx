@@ -59,18 +59,19 @@ export function HallPublicSettingsCard(props: HallPublicSettingsCardProps) {
           loading={switching.includes(toggle.field)}
           onChange={(on) => flip(toggle.field, on)}
         />
-        {value[toggle.field] && isHallFieldVisible(options, { public: value }, `public.${text.field}`) && (
-          <HallInlineTextField
-            title={text.title}
-            value={value[text.field] || text.fallback}
-            placeholder={`请输入${text.title}`}
-            concurrencyToken={value.version}
-            minLength={Math.max(1, range?.min_length ?? 1)}
-            maxLength={range?.max_length ?? 255}
-            disabled={!editable}
-            onSave={(next, version) => onUpdate({ [text.field]: next }, version)}
-          />
-        )}
+        <HallInlineTextField
+          title={text.title}
+          value={value[text.field] || text.fallback}
+          placeholder={`请输入${text.title}`}
+          concurrencyToken={value.version}
+          minLength={Math.max(1, range?.min_length ?? 1)}
+          maxLength={range?.max_length ?? 255}
+          disabled={!editable}
+          shown={
+            value[toggle.field] && isHallFieldVisible(options, { public: value }, `public.${text.field}`)
+          }
+          onSave={(next, version) => onUpdate({ [text.field]: next }, version)}
+        />
       </div>
     );
   });

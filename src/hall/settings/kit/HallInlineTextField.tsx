@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
-import { askToLeave } from '../../../base/Service/unsent';
+import { askToLeave, useUnsent } from '../../../base/Service/unsent';
+import { hallErrorText } from '../../core/api/HallApiError';
 import { HallTextArea } from '../../core/views/HallTextFields';
 import { isConflict, saveErrorText, useAfterConflict } from './conflicts';
 import { SmallLoader } from './rows';
@@ -15,6 +16,8 @@ export interface HallInlineTextFieldProps {
   maxLength: number;
   disabled?: boolean;
   placeholder?: string;
+  /** Switched off it goes, unless it holds something that isn't stored. */
+  shown?: boolean;
   onSave: (text: string, token: string) => Promise<unknown>;
 }
 
@@ -37,6 +40,7 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
     maxLength,
     placeholder,
     disabled = false,
+    shown = true,
     onSave,
   } = props;
   const [edit, setEdit] = useState<Edit>();
@@ -50,7 +54,10 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
   const areaRef = useRef<HTMLTextAreaElement>(null);
   const baseline = stored.text;
   const text = edit?.text ?? baseline;
-  useGrowingHeight(areaRef, text);
+  const isChanged = edit !== undefined && text !== edit.baseline && text !== baseline;
+  useUnsent(isChanged && !saving);
+  const isShown = shown || isChanged;
+  useGrowingHeight(areaRef, text, isShown);
   useEffect(() => {
     mounted.current = true;
     return () => {
@@ -82,7 +89,8 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
       setEdit(undefined);
       toast.success(`${title}已保存`);
     } catch (failure) {
-      if (!mounted.current) return;
+      // Whoever has gone on would take it for stored.
+      if (!mounted.current) return toast.error(`${title}：${hallErrorText(failure)}`);
       const told = saveErrorText(failure, title, true);
       const unsaved = isConflict(failure) ? `${told}，按 Esc 可改用新内容` : `${title}尚未保存`;
       setEdit({ ...current, text: next, unsaved });
@@ -93,6 +101,7 @@ export function HallInlineTextField(props: HallInlineTextFieldProps) {
     }
   };
 
+  if (!isShown) return null;
   return (
     <div className="zr-hall-inline-text">
       <span className="zr-hall-inline-text-title">

@@ -3,6 +3,8 @@ import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { dialog } from '../../../base/Components/Look/dialog';
+import { toast } from '../../../base/Components/Look/toast';
+import { hasUnsent } from '../../../base/Service/unsent';
 import { HallApiError } from '../../core/api/HallApiError';
 import { HallInlineTextField } from './HallInlineTextField';
 import { HallNumberField } from './HallNumberField';
@@ -193,6 +195,28 @@ describe('a text that could not be stored', () => {
     type('');
     await leave();
     expect(mark()).toBe('欢迎词不能为空，尚未保存');
+  });
+
+  it('holds the page but while it is being stored, and a failure is told to whoever has gone on', async () => {
+    const told = vi.spyOn(toast, 'error').mockImplementation(() => {});
+    onSave.mockRejectedValueOnce(new HallApiError(400, 'X', '不行'));
+    await leave();
+    draw(
+      <HallInlineTextField
+        {...{ title: '欢迎词', minLength: 1, maxLength: 20, value: '旧', onSave }}
+        concurrencyToken="v1"
+        shown={false}
+      />,
+    );
+    expect([hasUnsent(), field().value]).toEqual([true, '新']);
+    let refuse = (_failure: Error) => {};
+    onSave.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+    focus();
+    await leave();
+    expect(hasUnsent()).toBe(false);
+    draw(null);
+    await act(async () => refuse(new HallApiError(400, 'X', '不行')));
+    expect(told).toHaveBeenLastCalledWith('欢迎词：不行');
   });
 
   it('is thrown away by Escape only when somebody says so', async () => {
