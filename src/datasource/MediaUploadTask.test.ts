@@ -100,18 +100,6 @@ it('waits for the connection when nobody answers, and gives up only while there 
   expect(late.told).toEqual([TaskStatus.fail]);
   status.mockReturnValue(ConnectStatus.Connected);
 
-  // A line that swallows everything doesn't hold it for ever.
-  sendFile
-    .mockResolvedValue({ data: { path: 'chat/1.jpg' } })
-    .mockImplementationOnce((_address, _form, config) => {
-      const { signal } = config as { signal: AbortSignal };
-      return new Promise((_, reject) => signal.addEventListener('abort', () => reject({ msg: '未知错误' })));
-    });
-  const swallowed = taskFor({ file });
-  swallowed.task.start();
-  await vi.advanceTimersByTimeAsync(130_000);
-  expect(swallowed.told).toEqual([TaskStatus.success]);
-
   // A large file on a weak line has few tries, but not a single one.
   const breaks = () => new Promise((_, reject) => setTimeout(() => reject({ msg: '未知错误' }), 150_000));
   sendFile.mockClear().mockImplementation(breaks);

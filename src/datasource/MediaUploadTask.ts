@@ -8,7 +8,7 @@ import type { MediaMessageContent } from '../im/MessageContent';
 import { LEAVES_WITHIN_MS } from '../im/Outbox';
 import { AGAIN_AFTER_MS } from './untilHeard';
 
-/** With a connection: then it is something else that keeps the file back. Also for a try of which nothing is heard. */
+/** With a connection: then it is something else that keeps the file back. */
 const PATIENCE_MS = 120_000;
 /** Of a large file a single one may take longer than that. */
 const LEAST_TRIES = 3;
@@ -23,9 +23,7 @@ const GATEWAY_ERRORS = [502, 503, 504];
  */
 export class MediaUploadTask extends MessageTask {
   private readonly name = randomName();
-  /** Of each try. */
-  private aborter = new AbortController();
-  private silence?: ReturnType<typeof setTimeout>;
+  private readonly aborter = new AbortController();
   private sent = 0;
   private isUnheard = false;
 
@@ -74,19 +72,9 @@ export class MediaUploadTask extends MessageTask {
     this.isUnheard = false;
     // While it waited for its turn.
     if (this.isCancelled()) return undefined;
-    this.aborter = new AbortController();
-    this.heard();
     const address = await this.requestAddress(extension);
     // Cancelled while the address was on its way.
-    const path = address && !this.isCancelled() ? await this.sendFile(address, file) : undefined;
-    clearTimeout(this.silence);
-    return path;
-  }
-
-  /** A line that swallows everything never says so. */
-  private heard(): void {
-    clearTimeout(this.silence);
-    this.silence = setTimeout(() => this.aborter.abort(), PATIENCE_MS);
+    return address && !this.isCancelled() ? this.sendFile(address, file) : undefined;
   }
 
   suspend(): void {}
@@ -133,7 +121,6 @@ export class MediaUploadTask extends MessageTask {
         signal: this.aborter.signal,
         onUploadProgress: ({ loaded, total }) => {
           if (this.isCancelled()) return;
-          this.heard();
           this.sent = total ? loaded / total : 0;
           this.update();
         },
