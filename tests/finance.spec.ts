@@ -291,6 +291,18 @@ test("somebody's month is checked day by day without starting over", async ({ co
   await expect(daily).toBeFocused();
 });
 
+test('what stands below the people waits for them', async ({ corvale }) => {
+  const report = corvale.control!.next(/GET .*finance\/report/, 'hold');
+  const page = await open(corvale, '江晚', '财务中心');
+  await report.matched;
+  const explanation = page.getByText('统计说明与周期明细');
+  await expect(page.getByRole('region', { name: '总数据' })).toBeVisible();
+  await expect(explanation).toBeHidden();
+  report.release();
+  await expect(explanation).toBeVisible();
+  await expect(detailsOf(page, '江晚')).toBeVisible();
+});
+
 test('amounts of any size stay exact, and those below zero grow to the left', async ({ corvale }) => {
   const me = uidOf('知夏');
   const pay = (groupNo: string, ...rules: BenefitRule[]) => saveRules(corvale, '知夏', groupNo, rules);

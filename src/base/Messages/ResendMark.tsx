@@ -4,7 +4,7 @@ import { beside } from '../Components/Layer/beside';
 import { Layer } from '../Components/Layer/Layer';
 import { Icon } from '../Components/Look/Icon';
 
-const place = beside({ side: 'top', align: 'center' });
+const place = beside({ side: 'top', align: 'center', gap: 8 });
 
 /** The mark of a message that didn't go out; asks before it sends it again. */
 export function ResendMark({ onResend }: { onResend: () => void }) {

@@ -1,4 +1,5 @@
 import { Checkbox } from 'antd';
+import { useRef } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import type { FinanceReport, FinanceTotals, PeriodRef, SettlementCycle } from '../../core/records/finance';
 import {
@@ -31,6 +32,10 @@ interface ReportExplanationProps {
 
 /** How the numbers are made, and the periods that they are made of. */
 export function ReportExplanation({ vm, report, onOpenPeriod }: ReportExplanationProps) {
+  const hasStood = useRef(false);
+  // The people come above it with the first report, and would push it down.
+  hasStood.current ||= !!report || !!vm.reportRead.error;
+  if (!hasStood.current) return null;
   const chosen = vm.filters.cycles.map((cycle) => SETTLEMENT_CYCLE_LABELS[cycle]).join('、');
   return (
     <section className="zr-finance-card is-folded">

@@ -1,5 +1,5 @@
 import { Button, Input, Tooltip } from 'antd';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { PageFrame } from '../../../base/Components/Layout/PageFrame';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
@@ -262,6 +262,10 @@ function RuleRow({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
     vm.metricsRead.loading,
     vm.metricsRead.error !== '',
   );
+  const isReading = !!rule.calculation && vm.metricsRead.loading;
+  // Stands while the catalogue is read again: without it the row would be lower for a moment.
+  const found = useRef<string>(undefined);
+  if (!isReading) found.current = pending;
   const locked = !vm.canEdit || vm.submitting;
   return (
     <tr className="zr-benefit-rule">
@@ -269,11 +273,9 @@ function RuleRow({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
         <span title={rule.item_name}>{rule.item_name}</span>
         {scope && <span className="zr-benefit-chip">{scope}</span>}
         {pending && (
-          <span
-            className={`zr-benefit-pending${rule.calculation && vm.metricsRead.loading ? ' is-loading' : ''}`}
-          >
+          <span className={`zr-benefit-pending${isReading && !found.current ? ' is-loading' : ''}`}>
             <Icon name="alert" size={13} />
-            {pending}
+            {found.current ?? pending}
           </span>
         )}
       </td>

@@ -187,7 +187,7 @@ function TypePicker({ types, chosen, onChoose, onClose }: TypePickerProps) {
       }
     >
       <div
-        className="zr-hall-top-card-list"
+        className="zr-hall-top-card-list zr-hall-modal-list"
         role="listbox"
         aria-label="选择置顶卡类型"
         onKeyDown={chooseAlong}
