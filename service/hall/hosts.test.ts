@@ -1,6 +1,7 @@
 import { afterEach, expect, it } from 'vitest';
 import type { HallGearPlan, HallGearSchedule } from '../../src/hall/core/records/reports.ts';
 import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
+import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
 import { type SeedName, uidOf } from '../seed/people.ts';
 import { groupKey } from '../store/channels.ts';
 import type { Peer } from '../testing/Peer.ts';
@@ -119,7 +120,7 @@ it.each<[string, string, () => Promise<void>, hosts: string[]]>([
     'who was replaced, too',
     '20:30',
     async () => {
-      await replace(18, { hosts: ['白榆'] }, [18, 0]);
+      await replace(18, { hosts: ['顾北'] }, [18, 0]);
       await replace(18, someoneNew, [18, 0]);
     },
     [old, '知夏', '知夏'],
@@ -140,6 +141,28 @@ it('a fixed member who is named before midnight serves from then on', async () =
   await change(0, { hosts: ['顾北'], fixed: ['知夏'] }, [0, 6]);
   const [, first, second] = paidFrom(23, 3, 'normal_mic');
   expect([first, second]).toEqual([expect.stringMatching(/、知夏$/), '知夏']);
+});
+
+async function switchMode(enabled: boolean) {
+  const { body } = await manager.ask<HallGroupSettings>('GET', `${hall}/settings`);
+  await write('PUT', 'mode', { base_version: body.queue_mode.version, changes: { enabled } });
+}
+
+it('an hour that a deleted plan has left for its people ends when lineup mode sends them away', async () => {
+  await start('20:30');
+  const { path, base_version } = await planAt(18);
+  await write('DELETE', path, { base_version });
+  await switchMode(false);
+  await write('POST', 'gears', planOf(someoneNew, [18, 0]));
+  await switchMode(true);
+  expect(paidFrom(20, 3)).toEqual([old, '知夏', '知夏']);
+});
+
+it('whoever has signed up for an hour and comes to host it leaves the place to others', async () => {
+  await start('20:30');
+  const places = await nextPlaces();
+  await replace(18, { hosts: ['小满'] }, [18, 0]);
+  expect(await nextPlaces()).toEqual(places.slice(1));
 });
 
 it('an evening that is planned anew isn’t said to be over', async () => {

@@ -183,7 +183,9 @@ function fillHosts({ store, clock }: Service, groupNo: string): boolean {
 
 /** Somebody has come into the group or left it. */
 export function replaceHosts(service: Service, groupNo: string): void {
-  if (fillHosts(service, groupNo)) tell(service, groupNo, 'hallHostUpdated');
+  if (!fillHosts(service, groupNo)) return;
+  freeHosts(service, groupNo);
+  tell(service, groupNo, 'hallHostUpdated');
 }
 
 export function deleteSchedule(service: Service, groupNo: string, id: string, version: unknown): void {
@@ -212,7 +214,10 @@ function keepBegun({ store, clock }: Service, schedule: Schedule): void {
 }
 
 /** After the running hour only one that people have signed up for is left: nobody is paid for an evening that is off. */
-function endSoon({ store, clock }: Service, { schedule_id, group_no }: Schedule): void {
+function endSoon(
+  { store, clock }: Service,
+  { schedule_id, group_no }: Pick<Schedule, 'schedule_id' | 'group_no'>,
+): void {
   const { occurrences, by } = hallRows(store);
   const now = clock.now();
   const next = nextRound(store, group_no, now);
@@ -223,6 +228,14 @@ function endSoon({ store, clock }: Service, { schedule_id, group_no }: Schedule)
     if (kept.schedule_id !== schedule_id || end <= now) continue;
     const last = isTaken && next?.occurrence.occurrence_id === occurrence_id ? next.end : hourEnd;
     occurrences.patch(occurrence_id, { end: Math.max(start, Math.min(end, last)) });
+  }
+}
+
+/** Lineup mode goes off, and nobody waits any more for the hours that deleted plans have left. */
+export function endDeleted(service: Service, groupNo: string): void {
+  const { schedules, by } = hallRows(service.store);
+  for (const left of by.occurrences.of(groupNo)) {
+    if (left.end > service.clock.now() && !schedules.get(left.schedule_id)) endSoon(service, left);
   }
 }
 
@@ -254,9 +267,22 @@ function keepNight({ store, clock }: Service, schedule: Schedule, plan?: HallGea
 /** `before`: the next hour as it was planned. */
 function changed(service: Service, groupNo: string, before: Round | undefined): void {
   fillHosts(service, groupNo);
+  freeHosts(service, groupNo);
   seatFixed(service, groupNo, before);
   replan(service, groupNo);
   tell(service, groupNo, 'hallHostUpdated');
+}
+
+/** Whoever has signed up for the next hour and now comes to host it needs no place there: others would find it full. */
+function freeHosts(service: Service, groupNo: string): void {
+  const next = nextRound(service.store, groupNo, service.clock.now());
+  if (!next) return;
+  const list = new PlaceList(service, SYSTEM_UID, groupNo, next);
+  const { memberships, standby_memberships } = list.cycle;
+  const { host_uids } = next.occurrence;
+  const hosting = [...memberships, ...standby_memberships].filter(({ uid }) => host_uids.includes(uid));
+  for (const { membership_id } of hosting) list.leave(membership_id, 'removed', true);
+  if (hosting.length) list.changed();
 }
 
 /** Whoever becomes a fixed member of the next hour only after its sign-up has opened gets a place, too. */

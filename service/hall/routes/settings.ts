@@ -23,6 +23,7 @@ import { replan, startHall } from '../clock.ts';
 import { hallOptions } from '../defaults.ts';
 import { stopHall } from '../PlaceList.ts';
 import { type Hall, hallRows } from '../rows.ts';
+import { endDeleted } from '../schedules.ts';
 import {
   changeHall,
   expectBase,
@@ -106,7 +107,10 @@ export const settingsRoutes: Routes = (api, service) => {
       const enabled = fields.inner('changes').any('enabled');
       if (typeof enabled !== 'boolean') throw invalid('设置内容不符合要求');
       if (enabled) startHall(service, no);
-      else stopHall(service, no);
+      else {
+        stopHall(service, no);
+        endDeleted(service, no);
+      }
       changeHall(service, no, { mode: { enabled, version: String(store.next()) } });
       replan(service, no);
       tellRuntime(service, no);
