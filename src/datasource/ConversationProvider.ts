@@ -19,7 +19,7 @@ const channelFields = ({ channelID, channelType }: Channel): ChatRef => ({
 
 /** Conversations and messages on the service. */
 export class ConversationProvider implements ConversationProviderAPI {
-  private readonly unreadReports = new UnreadReports((channel, unread) =>
+  readonly unreadReports = new UnreadReports((channel, unread) =>
     ZRApp.apiClient.put(
       'coversation/clearUnread',
       { ...channelFields(channel), unread } satisfies Requests['coversation/clearUnread'],

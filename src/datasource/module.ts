@@ -24,7 +24,8 @@ export class DataSourceModule implements FeatureModule {
 
   init(): void {
     console.log('【DataSourceModule】初始化');
-    ZRApp.conversationProvider = new ConversationProvider();
+    const conversations = new ConversationProvider();
+    ZRApp.conversationProvider = conversations;
     const channels = new ChannelDataSource();
     if (ZRApp.loginInfo.isLogined()) channels.extraReports.start();
     ZRApp.dataSource.channelDataSource = channels;
@@ -34,7 +35,7 @@ export class DataSourceModule implements FeatureModule {
       channelInfoCallback: fetchChannelInfo,
       syncSubscribersCallback: syncSubscribers,
       messageUploadTaskCallback: (message: Message) => new MediaUploadTask(message),
-      syncConversationsCallback: syncConversations,
+      syncConversationsCallback: () => conversations.unreadReports.correct(syncConversations),
       syncConversationExtrasCallback: syncConversationExtras,
       syncMessageExtraCallback: (channel: Channel, extraVersion: number, limit: number) =>
         ZRApp.conversationProvider.syncMessageExtras(channel, extraVersion, limit),

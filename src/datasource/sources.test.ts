@@ -39,6 +39,7 @@ beforeEach(() => {
   requests.length = 0;
   APIClient.shared.config.apiURL = '/api/v1/';
   http.defaults.adapter = adapter;
+  vi.spyOn(im.connectManager, 'isCaughtUp', 'get').mockReturnValue(true);
   // Requests that outlive the page go out through `fetch`.
   vi.stubGlobal('fetch', async (request: Request, options?: RequestInit) => {
     requests.push(
@@ -149,11 +150,9 @@ it('a draft stays on the device while an older one is being saved', async () => 
 it('an unread count that the service did not hear is told again, as it is by then', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  vi.spyOn(im.conversationManager, 'findConversation').mockReturnValue(
-    Object.assign(new Conversation(group), { unread: 2 }),
-  );
   answer = 500;
   expect(await conversations.markConversationUnread(group, 1)).toMatchObject({ status: 500 });
+  im.chatManager.arrived(wire(41, { channel_id: 'g1', channel_type: 2 }));
   answer = undefined;
   await vi.advanceTimersByTimeAsync(60_000);
   expect(requests.map((request) => request.match(/"unread":\d/)?.[0])).toEqual(['"unread":1', '"unread":2']);

@@ -37,6 +37,8 @@ export interface ConnectionUser {
  * once and in order.
  */
 export class Connection implements ConnectManager {
+  /** How often events were lost for good. */
+  gaps = 0;
   private current = ConnectStatus.Disconnect;
   private readonly listeners = new Listeners<Parameters<ConnectStatusListener>>();
   /** The login that the connection is wanted for; "" while it isn't wanted. */
@@ -97,6 +99,11 @@ export class Connection implements ConnectManager {
   /** Does nothing while the connection is closed. */
   sendText(text: string): void {
     if (this.current === ConnectStatus.Connected) this.socket?.send(text);
+  }
+
+  /** Connected, and nothing that was missed is still to come. */
+  get isCaughtUp(): boolean {
+    return this.current === ConnectStatus.Connected && !this.catchingUp;
   }
 
   /** Settles when everything missed before the last reconnect has been handed on. */
@@ -190,7 +197,7 @@ export class Connection implements ConnectManager {
       this.user.arrived(frame.message);
     } else if (frame.t === 'sendack') this.user.acknowledged(frame);
     else if (frame.t === 'pong') {
-      this.catchingUp?.end();
+      this.endCatchingUp();
       // Timed from an answer: browsers put off the timers of a hidden page when each one starts the next.
       this.wait(HEARTBEAT_MS, () => this.beat());
     } else if (frame.t === 'connack' && frame.reason === Reason.success) this.admitted(frame);
@@ -203,6 +210,7 @@ export class Connection implements ConnectManager {
     const resumed = this.lastEvent;
     const lost = resumed !== undefined && (gap === 1 || event < resumed);
     // What was missed is still to come after a resume, so its events must not count as handled yet.
+    if (lost) this.gaps += 1;
     if (resumed === undefined || lost) this.lastEvent = event;
     // Where messages were lost, commands come all the same. The lists are newer than these, so they are read afterwards.
     if (resumed !== undefined) this.startCatchingUp();
@@ -224,6 +232,11 @@ export class Connection implements ConnectManager {
       end = resolve;
     });
     this.catchingUp = { done, end };
+  }
+
+  private endCatchingUp(): void {
+    this.catchingUp?.end();
+    this.catchingUp = undefined;
   }
 
   /** Asks for a sign of life. Whatever arrives meanwhile is one, since an answer may queue behind much else. */
@@ -253,8 +266,7 @@ export class Connection implements ConnectManager {
 
   private drop(): void {
     clearTimeout(this.timer);
-    this.catchingUp?.end();
-    this.catchingUp = undefined;
+    this.endCatchingUp();
     const { socket } = this;
     this.socket = undefined;
     socket?.close();
