@@ -42,6 +42,8 @@ export class Conversation {
    * message is cleared, deleted, or one that isn't acknowledged yet.
    */
   newestSeq = 0;
+  /** Of the open chat: what a list said when it knew of messages that have never come, or are still on their way. */
+  listed?: { seq: number; unread: number };
   remoteExtra?: ConversationExtra;
   reminders: Reminder[] = [];
   private flags?: Record<string, unknown>;

@@ -164,14 +164,14 @@ export class Conversations implements ConversationManager {
     const answered = new Set<Conversation>();
     for (const answer of answers) {
       const record = this.findConversation(answer.channel) ?? this.list(answer.channel, 'last');
-      const { lastMessage } = record;
+      const { lastMessage, listed } = record;
       const isOpen = this.openConversation?.isEqual(record) ?? false;
       mergeConversation(record, answer, this.before(watch, record), isOpen);
       answered.add(record);
       const extra = answer.remoteExtra;
       if (extra && this.extras.take(extra, request)) record.remoteExtra = extra;
       // Whoever asked draws the list anew; only the view of the open chat has to hear of it.
-      if (isOpen && record.lastMessage !== lastMessage)
+      if (isOpen && (record.lastMessage !== lastMessage || record.listed !== listed))
         this.listeners.tell(record, ConversationAction.update);
     }
     for (const [conversation, before] of watch) {

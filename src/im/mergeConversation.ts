@@ -27,6 +27,9 @@ export function mergeConversation(
   if (!isOpen && record.unread === before.unread + before.arrived.length) {
     record.unread = answer.unread + before.arrived.filter((seq) => seq > answerSeq).length;
   }
+  if (isOpen && knownSeq > 0 && answerSeq > knownSeq) {
+    record.listed = { seq: answerSeq, unread: answer.unread };
+  }
 
   const last = record.lastMessage;
   const hasArrived = last?.status !== MessageStatus.Fail;

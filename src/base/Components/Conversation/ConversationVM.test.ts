@@ -678,6 +678,27 @@ describe('the reader', () => {
     expect(im.provider.reminderDoneCallback).toHaveBeenCalledWith([2]);
   });
 
+  it('counts messages that were lost as the service does, since another device may have shown them', async () => {
+    await asked[0]!.answer(range(1, 30));
+    arrive(31);
+    const { Conversation } = await import('../../../im/Conversation');
+    for (const [seq, unread] of [
+      [50, 0],
+      [90, 40],
+    ]) {
+      im.provider.syncConversationsCallback = async () => [
+        Object.assign(new Conversation(ann), { unread, lastMessage: stored(seq!) }),
+      ];
+      await im.conversationManager.sync();
+      vm.markSeen();
+      expect([vm.read.unreadCount, im.conversationManager.findConversation(ann)?.unread]).toEqual([
+        unread,
+        unread,
+      ]);
+    }
+    im.provider.syncConversationsCallback = undefined;
+  });
+
   it('who has read on elsewhere has nothing new here, but an old report changes nothing', async () => {
     await asked[0]!.answer([1]);
     arrive(2);

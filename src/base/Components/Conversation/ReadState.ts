@@ -27,6 +27,7 @@ export class ReadState {
   private leftOut: number[] = [];
   /** What the service was told last. Its own echo comes back as a command. */
   private reported?: number;
+  private listed?: Conversation['listed'];
   private echoes: { count: number; until: number }[] = [];
   private reportTimer?: ReturnType<typeof setTimeout>;
   private reportBy?: number;
@@ -47,6 +48,7 @@ export class ReadState {
 
   enter(): void {
     const { conversation, newestSeq } = this;
+    this.listed = conversation?.listed;
     this.orgUnreadCount = conversation?.unread ?? 0;
     this.unreadCount = this.orgUnreadCount;
     if (newestSeq > 0) this.seen(newestSeq - this.unreadCount);
@@ -132,8 +134,16 @@ export class ReadState {
     else if (this.needSetUnread) this.reportSoon();
   }
 
-  /** The record's count was changed by a command. */
+  /** The record's count was changed by a command, or a list has told of messages that were lost. */
   followUnread(unread: number): void {
+    const listed = this.conversation?.listed;
+    if (listed && listed !== this.listed) {
+      this.listed = listed;
+      // They may have been read on another device: reported as unread, they would be so on all.
+      this.seen(listed.seq - listed.unread);
+      this.refreshNewMsgCount();
+      return;
+    }
     if (unread === this.unreadCount) return;
     const isEcho = this.echoes.some(({ count, until }) => count === unread && until > Date.now());
     if (!isEcho && unread < this.unreadCount) {
