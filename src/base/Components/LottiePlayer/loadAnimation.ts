@@ -23,14 +23,17 @@ export function loadAnimation(
   let item: AnimationItem | undefined;
   let visible = true;
 
-  async function load() {
-    // This build of the player runs no expressions, which are script that comes with the file.
-    const player = import('lottie-web/build/player/lottie_light');
+  async function read() {
     // Whoever sent the file chose its address: the request carries nothing that belongs to the user.
     const response = await fetch(src, { signal: request.signal, credentials: 'omit' });
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    const animationData = parseAnimation(await response.text());
-    const { default: lottie } = await player;
+    return parseAnimation(await response.text());
+  }
+
+  async function load() {
+    // This build of the player runs no expressions, which are script that comes with the file.
+    const player = import('lottie-web/build/player/lottie_light');
+    const [{ default: lottie }, animationData] = await Promise.all([player, read()]);
     if (request.signal.aborted) return;
     item = lottie.loadAnimation({
       container,
