@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, test, vi } from 'vitest';
+import { toast } from '../../../base/Components/Look/toast';
+import { hasUnsent, useUnsent } from '../../../base/Service/unsent';
+import { im } from '../../../im';
+import { Channel, ChannelInfo } from '../../../im/Channel';
+import { ChannelTypeGroup } from '../../../im/wire';
+import { HallApiError } from '../../core/api/HallApiError';
+import * as groupNotice from '../../core/groupNotice';
+import { useGroupNotice } from './useGroupNotice';
+
+vi.mock('../../core/groupNotice', { spy: true });
+
+let notice: ReturnType<typeof useGroupNotice>;
+
+function Notice() {
+  notice = useGroupNotice('g1');
+  useUnsent(notice.isChanged);
+  return null;
+}
+
+test('a notice on its way holds nobody, and whoever has gone on hears that it was refused', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  const told = vi.spyOn(toast, 'error').mockImplementation(() => {});
+  const info = Object.assign(new ChannelInfo(), { channel: new Channel('g1', ChannelTypeGroup) });
+  info.orgData = { notice: '八点开麦', notice_can_edit: true };
+  im.channelManager.setChannleInfoForCache(info);
+  let refuse = (_failure: Error) => {};
+  vi.mocked(groupNotice.saveGroupNotice).mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)));
+
+  const root = createRoot(document.createElement('div'));
+  await act(async () => root.render(<Notice />));
+  await act(async () => notice.edit());
+  await act(async () => notice.write('九点开麦'));
+  expect(hasUnsent()).toBe(true);
+  await act(async () => notice.save());
+  expect(hasUnsent()).toBe(false);
+  await act(async () => notice.close());
+  await act(async () => refuse(new HallApiError(400, 'X', '含有违禁词')));
+  expect(told).toHaveBeenCalledExactlyOnceWith('群公告：含有违禁词');
+  act(() => root.unmount());
+});
