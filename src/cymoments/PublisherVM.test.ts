@@ -131,6 +131,24 @@ describe('a moment whose answer got lost, and which has arrived all the same,', 
   });
 });
 
+test('a line that dies with the moment on its way doesn’t lock the dialog for a minute', async () => {
+  vi.useFakeTimers();
+  const none = { items: [], pageIndex: 1, hasMore: false };
+  const list = vi.spyOn(sharedMomentsRepository, 'list').mockResolvedValueOnce(none);
+  // As long as a request waits.
+  const swallowed = () =>
+    new Promise<never>((_, reject) => {
+      setTimeout(() => reject(new Error()), 30_000);
+    });
+  list.mockImplementation(swallowed);
+  vi.spyOn(sharedMomentsRepository, 'publish').mockImplementation(swallowed);
+  vm.set({ text: '早' });
+  void vm.publish();
+  await vi.advanceTimersByTimeAsync(55_000);
+  expect(vm.busy).toBe(false);
+  vi.useRealTimers();
+});
+
 test('only those are reminded who may see the moment', () => {
   vm.set({ picker: 'remind' });
   vm.choose(['a', 'b']);

@@ -3,6 +3,7 @@ import { toast } from '../base/Components/Look/toast';
 import { ProviderListener } from '../base/Service/Provider';
 import { ZRApp } from '../base/Service/ZRApp';
 import { failureMessage } from '../base/Utils/Failure';
+import { heardSoon } from '../base/Utils/heardSoon';
 import { uploadMomentMedia } from './api/MomentMediaUploader';
 import { MomentsApiError, toMomentsApiError, unlessGone } from './api/MomentsApiError';
 import { sharedMomentsRepository } from './api/MomentsRepository';
@@ -272,7 +273,8 @@ export class PublisherVM extends ProviderListener {
       const { status } = toMomentsApiError(failure);
       if (status >= 400 && status < 500) throw failure;
       this.tried = moment;
-      if (!(await this.findTried().catch(() => undefined))) throw failure;
+      // The dialog stays locked meanwhile, and on a dead line nobody answers this, either.
+      if (!(await heardSoon(this.findTried()).catch(() => undefined))) throw failure;
     }
   }
 

@@ -10,11 +10,10 @@ import {
   type BatchPreflight,
   type BatchTarget,
   batchStatusErrorText,
-  CHECKS_AT_ONCE,
   CHUNK_SIZE,
+  checkHalls,
   chunkItems,
   preflightAway,
-  runWithConcurrency,
   tellBatchDone,
 } from './batch';
 
@@ -74,9 +73,7 @@ export class BatchAwayVM extends ProviderListener {
     this.notifyListener();
     try {
       const uid = ZRApp.loginInfo.activeUID;
-      const checked = await runWithConcurrency(targets, CHECKS_AT_ONCE, (target) =>
-        preflightAway(this.repository, target, uid),
-      );
+      const checked = await checkHalls(targets, (target) => preflightAway(this.repository, target, uid));
       if (this.gone) return;
       this.takeRows(checked);
       for (const chunk of chunkItems(

@@ -10,13 +10,12 @@ import { untilAnswered } from '../core/untilAnswered';
 import {
   type BatchPreflight,
   type BatchTarget,
-  CHECKS_AT_ONCE,
   CHUNK_SIZE,
+  checkHalls,
   chunkItems,
   isBatchDone,
   preflightQueue,
   preflightReport,
-  runWithConcurrency,
   tellBatchDone,
 } from './batch';
 
@@ -168,9 +167,8 @@ export class BatchSendVM extends ProviderListener {
 
   private preflight(targets: BatchTarget[]): Promise<Row[]> {
     const uid = ZRApp.loginInfo.activeUID;
-    return runWithConcurrency(
+    return checkHalls(
       targets,
-      CHECKS_AT_ONCE,
       (target): Promise<Row> =>
         this.action === 'batch-queue'
           ? preflightQueue(this.repository, target, uid)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { toast } from '../../base/Components/Look/toast';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { answeredInTime } from '../core/answeredInTime';
 import type { HallApiClient } from '../core/api/HallApiClient';
 import { HallApiError } from '../core/api/HallApiError';
 import type { BatchQueueEntry, BatchResultItem } from '../core/records/reports';
@@ -199,6 +200,19 @@ it('what nobody answered goes out again under its name; only what may be tried a
   expect(ids[1]).toBe(ids[0]);
   expect([...vm.selected]).toEqual(['g1']);
   expect(told).toEqual(['断了', '成功 43 个，失败 2 个']);
+});
+
+it('on a line that swallows everything 45 halls don’t lock the dialog one after the other', async () => {
+  vi.useFakeTimers();
+  const getCycleRuntimeContext = vi.fn(() => answeredInTime(new Promise<HallCycleRuntimeContext>(() => {})));
+  const vm = new BatchAwayVM(targets, {
+    getCycleRuntimeContext,
+    getRuntimeOverview: getCycleRuntimeContext,
+  } as unknown as HallApiClient);
+  vm.didMount();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([vm.running, vm.retryable.length]).toEqual([false, 45]);
+  vi.useRealTimers();
 });
 
 it('a group that never was a hall is no failure', async () => {

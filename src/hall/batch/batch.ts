@@ -17,7 +17,9 @@ import { HALL_BATCH_COMPLETED_EVENT, type HallBatchCompleted } from '../core/sig
 export type BatchTarget = HallBatchAction['targets'][number];
 export type BatchActionKind = HallBatchAction['action'];
 
-export const CHECKS_AT_ONCE = 5;
+const CHECKS_AT_ONCE = 5;
+/** Less than a check waits for its answer. */
+const SILENCE_MS = 10_000;
 export const CHUNK_SIZE = 20;
 
 export const BATCH_REPORT_TYPES = [
@@ -47,19 +49,29 @@ export function dedupeBatchTargets(targets: unknown): BatchTarget[] {
   return [...found.values()];
 }
 
-/** Once for each item, at most so many at a time; the results stand in the order of the items. */
-export async function runWithConcurrency<Item, Result>(
-  items: Item[],
-  workers: number,
-  work: (item: Item) => Promise<Result>,
-): Promise<Result[]> {
-  const results: Result[] = new Array(items.length);
-  const left = items.entries();
+/**
+ * Looks at all halls, at a few at a time. The dialog is locked meanwhile: on a line that swallows everything the first
+ * ones speak for the rest.
+ */
+export async function checkHalls<Row extends BatchPreflight>(
+  targets: BatchTarget[],
+  check: (target: BatchTarget) => Promise<Row>,
+): Promise<Row[]> {
+  const rows: Row[] = new Array(targets.length);
+  const left = targets.entries();
+  let heard = performance.now();
+  let failed: Row | undefined;
   const worker = async () => {
-    for (const [index, item] of left) results[index] = await work(item);
+    for (const [index, target] of left) {
+      const isDead = failed && performance.now() - heard > SILENCE_MS;
+      const row = isDead ? { ...failed!, target } : await check(target);
+      if (row.error) failed = row;
+      else heard = performance.now();
+      rows[index] = row;
+    }
   };
-  await Promise.all(Array.from({ length: Math.min(Math.max(1, workers), items.length) }, worker));
-  return results;
+  await Promise.all(Array.from({ length: CHECKS_AT_ONCE }, worker));
+  return rows;
 }
 
 export function chunkItems<Item>(items: Item[], size: number): Item[][] {
