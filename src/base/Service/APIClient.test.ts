@@ -1,6 +1,8 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { im } from '../../im';
+import { ConnectStatus } from '../../im/api';
 import { failureMessage } from '../Utils/Failure';
 import { APIClient, type APIResp, http } from './APIClient';
 
@@ -98,6 +100,20 @@ describe('a line that swallows everything', () => {
     ['to a file, which takes longer', () => client.post(`${address}/late`, file), 1],
   ])('is told from an answer %s', async (_, send, answer) => {
     expect(await send()).toBe(answer);
+  });
+
+  test('is told from a slow one whose pictures let nothing else leave', async () => {
+    const status = vi.spyOn(im.connectManager, 'status', 'get').mockReturnValue(ConnectStatus.Connected);
+    const getBoundingClientRect = () => ({ top: 0, bottom: 100 });
+    const images = Array.from({ length: 6 }, () => ({ complete: false, getBoundingClientRect }));
+    vi.stubGlobal('document', { images });
+    vi.stubGlobal('innerHeight', 900);
+    expect(await client.get(`${address}/late`)).toBe(1);
+    // The connection of the chats hears nothing, either.
+    status.mockReturnValue(ConnectStatus.Disconnect);
+    await expect(client.get(`${address}/late`)).rejects.toMatchObject({ msg: '未知错误' });
+    vi.unstubAllGlobals();
+    status.mockRestore();
   });
 });
 

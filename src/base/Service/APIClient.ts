@@ -5,6 +5,8 @@ import axios, {
   type InternalAxiosRequestConfig,
   type ResponseType,
 } from 'axios';
+import { im } from '../../im';
+import { ConnectStatus } from '../../im/api';
 import type { RequestFailure } from '../Utils/Failure';
 
 /** A line that swallows what is sent never says so: a request that hears nothing for so long has no answer. */
@@ -13,6 +15,8 @@ const SILENCE_MS = 30_000;
 const WORK_MS = 120_000;
 /** Of a slow line, in bytes a millisecond: what has left the page may still be waiting in front of it. */
 const SLOW_LINE = 20;
+/** Browsers keep so many connections to a service. */
+const CONNECTIONS = 6;
 
 /**
  * Ids of messages may come as numbers, of which `JSON.parse` would drop the last digits: makes texts of them. What
@@ -153,10 +157,14 @@ function writeConfig(config: RequestConfig = {}): AxiosRequestConfig {
 async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<AxiosResponse> {
   const { timeout = SILENCE_MS, data, signal, onUploadProgress, onDownloadProgress } = config;
   const silence = new AbortController();
+  const began = performance.now();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const heard = (patience = timeout) => {
     clearTimeout(timer);
-    timer = setTimeout(() => silence.abort(), patience);
+    timer = setTimeout(() => {
+      if (performance.now() - began < WORK_MS && mayWaitForPictures()) heard();
+      else silence.abort();
+    }, patience);
   };
   const left = (progress: AxiosProgressEvent) => {
     const { loaded, total } = progress;
@@ -181,6 +189,17 @@ async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<Axios
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** On a slow line pictures may take all connections: what is asked for meanwhile hasn't even left the page. */
+function mayWaitForPictures(): boolean {
+  if (im.connectManager.status !== ConnectStatus.Connected) return false;
+  const loading = [...document.images].filter((image) => {
+    const { top, bottom } = image.getBoundingClientRect();
+    // Those out of sight may not have begun.
+    return !image.complete && bottom > top && bottom > 0 && top < innerHeight;
+  });
+  return loading.length >= CONNECTIONS;
 }
 
 /** Browsers log whole rejections that nobody handles: the token and what was sent must not be in them. */

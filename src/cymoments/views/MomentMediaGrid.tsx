@@ -54,6 +54,8 @@ export function MomentMediaGrid({ moment, alt }: MomentMediaGridProps) {
             src={picture.src}
             alt={picture.alt}
             loading="lazy"
+            // On a slow line a like or a comment goes first.
+            fetchPriority="low"
             decoding="async"
             draggable={false}
           />
