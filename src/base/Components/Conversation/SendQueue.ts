@@ -119,9 +119,12 @@ export class SendQueue {
 
   /** Several windows may do so, also the one that has gone, if it was only loaded anew: the service takes each once. */
   private takeOver(clientMsgNos: string[]): void {
-    for (const { message } of this.kept.all()) {
+    for (const { message, reasonCode } of this.kept.all()) {
       const { clientMsgNo } = message;
-      if (clientMsgNos.includes(clientMsgNo) && !this.unsent.has(clientMsgNo)) im.chatManager.goOn(message);
+      if (!clientMsgNos.includes(clientMsgNo) || this.unsent.has(clientMsgNo)) continue;
+      if (timeLeft(message) > 0) im.chatManager.goOn(message);
+      // The other window was frozen for hours: nobody expects it any more.
+      else this.unsent.set(clientMsgNo, { message, reasonCode });
     }
   }
 
