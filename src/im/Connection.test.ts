@@ -199,6 +199,19 @@ describe('events', () => {
     expect(service.socket.frames[0]).toMatchObject({ resume: 91 });
   });
 
+  it('that are lost for good leave commands, which are asked for until all have come', async () => {
+    service.networkBack();
+    service.socket.alive = false;
+    service.socket.admit({ event: 90, gap: 1 });
+    event(91);
+    await reconnect({ event: 91, gap: 1 });
+    expect(service.socket.frames[0]).toMatchObject({ resume: 40 });
+    event(0, wire(0, command('conversationDeleted')));
+    await reconnect({ event: 91 });
+    expect(service.socket.frames[0]).toMatchObject({ resume: 91 });
+    expect(heard).toEqual(['message 91', 'conversationDeleted']);
+  });
+
   it('survive a frame that makes no sense', () => {
     service.socket.onmessage?.({ data: '{"t":' });
     service.socket.tell({ t: 'event', event: 41 } as never);

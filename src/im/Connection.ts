@@ -51,6 +51,8 @@ export class Connection implements ConnectManager {
   private heard = false;
   private eventsOf = '';
   private lastEvent?: number;
+  /** Where a gap began, until its commands have come: if the line breaks before, they are asked for again. */
+  private gapFrom?: number;
   /** Milliseconds by which the service's clock is ahead of the computer's. */
   private clockAhead = 0;
   private catchingUp?: { done: Promise<void>; end: () => void };
@@ -154,6 +156,7 @@ export class Connection implements ConnectManager {
     if (this.eventsOf !== uid) {
       this.eventsOf = uid;
       this.lastEvent = undefined;
+      this.gapFrom = undefined;
     }
     socket.onopen = () => {
       if (socket !== this.socket) return;
@@ -163,7 +166,7 @@ export class Connection implements ConnectManager {
         uid,
         token,
         device_id: clientMsgDeviceId,
-        resume: this.lastEvent,
+        resume: this.gapFrom ?? this.lastEvent,
       };
       socket.send(JSON.stringify(frame));
     };
@@ -198,6 +201,7 @@ export class Connection implements ConnectManager {
     } else if (frame.t === 'sendack') this.user.acknowledged(frame);
     else if (frame.t === 'pong') {
       this.endCatchingUp();
+      this.gapFrom = undefined;
       // Timed from an answer: browsers put off the timers of a hidden page when each one starts the next.
       this.wait(HEARTBEAT_MS, () => this.beat());
     } else if (frame.t === 'connack' && frame.reason === Reason.success) this.admitted(frame);
@@ -207,10 +211,13 @@ export class Connection implements ConnectManager {
   private admitted({ event, gap, time }: ConnectAckFrame): void {
     this.failures = 0;
     if (time) this.clockAhead = time - Date.now();
-    const resumed = this.lastEvent;
+    const resumed = this.gapFrom ?? this.lastEvent;
     const lost = resumed !== undefined && (gap === 1 || event < resumed);
+    if (lost) {
+      this.gaps += 1;
+      this.gapFrom = resumed;
+    }
     // What was missed is still to come after a resume, so its events must not count as handled yet.
-    if (lost) this.gaps += 1;
     if (resumed === undefined || lost) this.lastEvent = event;
     // Where messages were lost, commands come all the same. The lists are newer than these, so they are read afterwards.
     if (resumed !== undefined) this.startCatchingUp();
