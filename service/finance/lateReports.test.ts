@@ -145,13 +145,16 @@ it('a report is taken back only until it is paid, or somebody would be paid for 
 
 it.each<[string, sentAt: number, isBroken: boolean]>([
   ['in the first second after midnight', at('00:00') + 500, false],
+  ['in the very moment of the settlement', at('00:00') + 1_000, false],
   ['while a settlement failed', at('00:30'), true],
 ])('a report that came %s is paid once, and can’t be taken back afterwards', async (_, sentAt, isBroken) => {
   const report = await begin(member);
   const { store } = service.control.service;
   const mend = isBroken ? breakTable(financeRows(store).calculations, /daily/) : () => {};
+  const time = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   waitUntil(sentAt);
   const late = await report('1314');
+  time.mockRestore();
   waitUntil(at('00:50'));
   mend();
   await service.stop();

@@ -183,7 +183,7 @@ function reportedSince(store: Store, groupNo: string, last: number): LateFact[] 
     .byGroup.reports.of(groupNo)
     .filter(({ created_at }) => created_at > last - HOUR)
     .flatMap((report) => factsOfReport(store, report).map((fact) => ({ fact, came: report.created_at })))
-    .filter(({ fact, came }) => came > last || revokedSince(fact));
+    .filter(({ fact, came }) => came >= last || revokedSince(fact));
 }
 
 /** Who gets what, and why; what people and metrics are called by now makes no difference. */
