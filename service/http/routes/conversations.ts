@@ -78,7 +78,7 @@ export const conversations: Routes = (api, service) => {
     const channel = listedChat(store, uid, params.id, Number(params.type));
     const seq = store.lastSeq(channel);
     store.changeSide(uid, channel, { closed_seq: seq, read_seq: seq, unread: 0 });
-    events.command({ uids: [uid] }, { channel, cmd: 'conversationDeleted' });
+    events.command({ uids: [uid] }, { channel, from: uid, cmd: 'conversationDeleted' });
     return {};
   });
 };

@@ -142,7 +142,7 @@ export const groupMembers: Routes = (api, service) => {
     leave(store, no, uid);
     for (const family of service.families) family.left?.(service, no, uid);
     // A message may have brought the chat back to the leaver's pages since they gave it up.
-    events.command({ uids: [uid] }, { channel: groupKey(no), cmd: 'conversationDeleted' });
+    events.command({ uids: [uid] }, { channel: groupKey(no), from: uid, cmd: 'conversationDeleted' });
     if (member.role === GroupRole.owner) {
       const heir = nextOwner(store, no);
       if (!heir) {

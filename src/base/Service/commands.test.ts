@@ -5,6 +5,7 @@ import { Channel, ChannelInfo } from '../../im/Channel';
 import { ConversationAction } from '../../im/Conversation';
 import { Message } from '../../im/Message';
 import { ChannelTypeGroup, ChannelTypePerson } from '../../im/wire';
+import { toast } from '../Components/Look/toast';
 import { EndpointCategory } from './Const';
 import { obeyCommand } from './commands';
 import { FriendApplyState } from './FriendApply';
@@ -31,8 +32,8 @@ beforeEach(() => {
   Object.assign(ZRApp.loginInfo, { uid: 'me', token: 'token' });
 });
 
-function receive(cmd: string, param: object, channel = group): void {
-  const command = Object.assign(new Message(), { channel, fromUID: 'u2', timestamp: 1700 });
+function receive(cmd: string, param: object, channel = group, fromUID = 'u2'): void {
+  const command = Object.assign(new Message(), { channel, fromUID, timestamp: 1700 });
   command.content = im.decodeContent({ type: 99, cmd, param });
   obeyCommand(command);
 }
@@ -94,17 +95,20 @@ test('a friend request is kept, counted and heard, and settled once it is accept
 });
 
 test.each([
-  ['the service says that the group was ended', { disbanded: 1 }, undefined, true],
-  ['its group is refused', {}, { status: 400 }, true],
-  ['the user can still read it', {}, undefined, false],
-  ['there is no answer', {}, { error: {} }, false],
-])('the open chat of a deleted conversation, when %s', async (_when, said, failure, closes) => {
+  ['the service says that the group was ended', { disbanded: 1 }, undefined, ['该群聊已解散']],
+  ['its group is refused', {}, { status: 400 }, ['该群聊已解散，或你已不在群中']],
+  ['the user has left it in another window', {}, { status: 400 }, [], 'me'],
+  ['the user can still read it', {}, undefined, undefined],
+  ['there is no answer', {}, { error: {} }, undefined],
+])('the open chat of a deleted conversation, when %s', async (_when, said, failure, notices, by = 'u2') => {
   if (failure) fetchInfo.mockRejectedValueOnce(failure);
   const close = vi.spyOn(ZRApp.endpoints, 'closeConversation').mockImplementation(() => {});
   ZRApp.shared.openChannel = group;
-  receive('conversationDeleted', { channel_id: 'g1', channel_type: 2, ...said });
+  const notice = vi.spyOn(toast, 'info').mockImplementation(() => {});
+  receive('conversationDeleted', { channel_id: 'g1', channel_type: 2, ...said }, group, by);
   await new Promise((resolve) => setTimeout(resolve));
-  expect(close.mock.calls).toEqual(closes ? [[group]] : []);
+  expect(close.mock.calls).toEqual(notices ? [[group]] : []);
+  expect(notice.mock.calls.flat()).toEqual(notices ?? []);
 });
 
 test('who goes offline was last seen now; an unknown person is asked for', () => {

@@ -77,8 +77,9 @@ export function isCleared(
 /** Also after a group was ended: then nobody can use its chat any more, and those who have it open learn why. */
 function deleteConversation(param: CommandParam<'conversationDeleted'>, { fromUID }: Message): void {
   const channel = channelOf(param);
-  if (param.disbanded === 1) closeChat(channel, fromUID === ZRApp.loginInfo.uid ? '' : '该群聊已解散');
-  else if (channel.isEqual(ZRApp.shared.openChannel)) closeUnlessMember(channel);
+  const isOwn = fromUID === ZRApp.loginInfo.uid;
+  if (param.disbanded === 1) closeChat(channel, isOwn ? '' : '该群聊已解散');
+  else if (channel.isEqual(ZRApp.shared.openChannel)) closeUnlessMember(channel, isOwn);
   im.conversationManager.removeConversation(channel);
 }
 
@@ -89,17 +90,17 @@ function closeChat(channel: Channel, reason: string): void {
 }
 
 /** Not every service says why a conversation has gone. Who has only taken it off the list can go on in its chat. */
-function closeUnlessMember(channel: Channel): void {
+function closeUnlessMember(channel: Channel, isOwn: boolean): void {
   if (channel.channelType !== ChannelTypeGroup) return;
   const ask = async () => {
     try {
       await im.channelManager.fetchChannelInfo(channel);
     } catch (failure) {
       if (wasUnheard(failure)) throw failure;
-      closeChat(channel, '该群聊已解散，或你已不在群中');
+      closeChat(channel, isOwn ? '' : '该群聊已解散，或你已不在群中');
     }
   };
-  inTurns(`membership ${channel.getChannelKey()}`, ask, '群聊状态确认失败');
+  inTurns(`membership ${channel.getChannelKey()} ${isOwn}`, ask, '群聊状态确认失败');
 }
 
 function addFriendRequest(param: CommandParam<'friendRequest'>, { timestamp }: Message): void {
