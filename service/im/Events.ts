@@ -135,7 +135,16 @@ export class Events {
       newest.delete(key);
       newest.set(key, row);
     }
-    return [...newest.values()].slice(-MOST_MISSED).map((row) => ({ ...this.frame(uid, row), event: 0 }));
+    const commands: EventFrame[] = [];
+    let bytes = 0;
+    // Whoever is cut off by them asks for them again.
+    for (const row of [...newest.values()].slice(-MOST_MISSED).reverse()) {
+      const frame = { ...this.frame(uid, row), event: 0 };
+      bytes += textOf(frame).length;
+      if (bytes > MOST_MISSED_BYTES) break;
+      commands.push(frame);
+    }
+    return commands.reverse();
   }
 
   private keep(row: EventRow, sender?: Connection): void {

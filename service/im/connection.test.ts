@@ -106,6 +106,14 @@ describe('messages', () => {
     expect(await b.connect(b.lastEvent)).toMatchObject({ gap: 1 });
     await b.command('momentMsg');
     expect(b.messages).toHaveLength(0);
+    b.cut();
+    for (let no = 1; no <= 6; no += 1) {
+      service.control.sendCommand({ uids: [b.uid] }, 'syncReminders', { no, text: 'x'.repeat(1_000_000) });
+    }
+    expect(await b.connect(b.lastEvent)).toMatchObject({ gap: 1 });
+    const numbers = () =>
+      b.commands('syncReminders').map(({ payload }) => (payload.param as { no: number }).no);
+    await vi.waitFor(() => expect(numbers()).toEqual([3, 4, 5, 6]), 10_000);
   });
 });
 
