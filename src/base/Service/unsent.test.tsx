@@ -3,7 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { dialog } from '../Components/Look/dialog';
-import { hasUnsent, useChanged, useLeave } from './unsent';
+import { hasUnsent, leavePage, useChanged, useLeave } from './unsent';
 import { ZRApp } from './ZRApp';
 
 const leaving = { now: () => {} };
@@ -41,6 +41,15 @@ test('only what was changed is asked about, and holds the page', async () => {
   ask.mockResolvedValueOnce(true);
   await leave();
   expect(close).toHaveBeenCalledTimes(2);
+
+  // The desktop's menu is pressed twice: one question, for the first.
+  ask.mockClear().mockResolvedValueOnce(true);
+  const [first, second] = [vi.fn(), vi.fn()];
+  await act(async () => {
+    leavePage(first);
+    leavePage(second);
+  });
+  expect([ask, first, second].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0]);
 
   act(() => root.unmount());
   isLoggedIn.mockReturnValue(true);

@@ -56,7 +56,12 @@ export function useChanged(content: unknown): boolean {
   return text !== opened;
 }
 
+let isAsking = false;
+
 export async function askToLeave(): Promise<boolean> {
+  // The desktop's menu reaches the page also while the question stands.
+  if (isAsking) return false;
+  isAsking = true;
   const givesUp = await dialog.confirm({
     stayAt: focusedBefore,
     title: '放弃已填写的内容？',
@@ -64,6 +69,7 @@ export async function askToLeave(): Promise<boolean> {
     cancelText: '继续编辑',
     danger: true,
   });
+  isAsking = false;
   // The button of the question still has the focus, which is to go back to where it was before the dialog.
   if (givesUp) (document.activeElement as HTMLElement | null)?.blur();
   return givesUp;

@@ -52,6 +52,12 @@ test('a remark that was refused stays in its field', async () => {
   await save('新备注');
   expect(error).toHaveBeenCalledExactlyOnceWith('备注含有违禁词');
   expect([vm.editingRemark, vm.remarkDraft, vm.savingRemark]).toEqual([true, '新备注', false]);
+
+  userRemark.mockRejectedValueOnce({ msg: '备注含有违禁词' });
+  const saving = vm.saveRemark();
+  vm.didUnMount();
+  await saving;
+  expect(error).toHaveBeenLastCalledWith('老顾的备注：备注含有违禁词');
 });
 
 test('a saved remark that the profile does not show yet blocks changes until it does', async () => {

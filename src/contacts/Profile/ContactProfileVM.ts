@@ -47,7 +47,9 @@ export class ContactProfileVM extends UserInfoVM {
       this.editingRemark = false;
       await this.readSavedRemark(remark);
     } catch (failure) {
-      toast.error(failureMessage(failure, '设置备注失败'));
+      const told = failureMessage(failure, '设置备注失败');
+      // Whoever has gone on to somebody else would take it for that one's.
+      toast.error(this.mounted ? told : `${this.displayName()}的备注：${told}`);
     }
     this.setSaving(false);
   }

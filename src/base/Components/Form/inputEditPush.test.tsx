@@ -17,8 +17,9 @@ test('the page keeps the text until it is saved, and closes only itself', async 
     page = context;
     return null;
   };
+  const root = createRoot(frame);
   act(() =>
-    createRoot(frame).render(
+    root.render(
       <KitProvider>
         <RoutePage render={render} />
       </KitProvider>,
@@ -60,4 +61,15 @@ test('the page keeps the text until it is saved, and closes only itself', async 
   act(() => page.pop());
   await act(async () => saved());
   expect(pop).toHaveBeenCalledOnce();
+
+  // Whoever has gone on hears what was refused.
+  act(() => page.popToRoot());
+  act(() => inputEditPush(page, '运营群', save));
+  type('新名字');
+  let refuse!: (failure: object) => void;
+  save.mockReturnValueOnce(new Promise<void>((_, reject) => (refuse = reject)));
+  await press();
+  act(() => root.unmount());
+  await act(async () => refuse({ msg: '备注含有违禁词' }));
+  expect(error).toHaveBeenLastCalledWith('设置备注：备注含有违禁词');
 });

@@ -40,5 +40,12 @@ test('a notice on its way holds nobody, and whoever has gone on hears that it wa
   await act(async () => notice.close());
   await act(async () => refuse(new HallApiError(400, 'X', '含有违禁词')));
   expect(told).toHaveBeenCalledExactlyOnceWith('群公告：含有违禁词');
+
+  // Stored, though it couldn't be read back.
+  vi.mocked(groupNotice.saveGroupNotice).mockResolvedValueOnce({ stale: false, refreshFailed: true });
+  await act(async () => notice.edit());
+  await act(async () => notice.write('九点开麦'));
+  await act(async () => notice.save());
+  expect([notice.draft, hasUnsent()]).toEqual(['九点开麦', false]);
   act(() => root.unmount());
 });

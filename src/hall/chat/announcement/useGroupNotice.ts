@@ -116,6 +116,8 @@ export function useGroupNotice(groupNo: string) {
         if (!isCurrent() || saved.stale) return;
         if (saved.refreshFailed) {
           isUnread.current = true;
+          // What is stored isn't lost either.
+          began.current = draft;
           setWarning('群公告已保存，但最新资料刷新失败。请刷新，不要重复保存。');
         } else if (saved.info && isAsked()) {
           show(saved.info);

@@ -1,7 +1,12 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useEffect } from 'react';
 import { toast } from '../Components/Look/toast';
 import { failureMessage } from '../Utils/Failure';
 import { type RouteContext, RouteContextConfig } from './Route';
+
+function Page({ view, onGone }: { view: ReactElement; onGone: () => void }) {
+  useEffect(() => onGone, [onGone]);
+  return view;
+}
 
 /**
  * Opens a page with a finish button, which is disabled until the page enables it. The page closes once `finish`
@@ -14,6 +19,9 @@ export function pushFinishPage(
   title?: string,
 ): void {
   let left = false;
+  const leave = () => {
+    left = true;
+  };
   const onFinish = async () => {
     context.loading(true);
     try {
@@ -21,17 +29,19 @@ export function pushFinishPage(
       // Who went back meanwhile may have opened another page, which must not close in its place.
       if (!left) context.pop();
     } catch (failure) {
-      toast.error(failureMessage(failure, '保存失败，请重试'));
+      const told = failureMessage(failure, '保存失败，请重试');
+      // Whoever has gone on no longer sees what it is about.
+      toast.error(left && title ? `${title}：${told}` : told);
     } finally {
       if (!left) context.loading(false);
     }
   };
   const canPop = () => {
-    left = true;
+    leave();
     return true;
   };
   context.push(
-    view,
+    <Page view={view} onGone={leave} />,
     new RouteContextConfig({
       title,
       showFinishButton: true,
