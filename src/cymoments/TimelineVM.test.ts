@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { Contacts } from '../base/Service/DataSource/DataSource';
+import { hasUnsent } from '../base/Service/unsent';
 import { ZRApp } from '../base/Service/ZRApp';
 import { PAGE_SIZE, sharedMomentsRepository } from './api/MomentsRepository';
 import { normalizeMoment } from './model/records';
 import { TimelineVM } from './TimelineVM';
+
+vi.mock('../base/Service/unsent', { spy: true });
 
 test('whatever is deleted, no other moment is passed over', async () => {
   const all = Array.from({ length: 70 }, (_, index) => ({
@@ -30,6 +33,13 @@ test('whatever is deleted, no other moment is passed over', async () => {
   remove('30');
   while (vm.timeline.hasMore) await vm.loadMore();
   expect(vm.items.map(({ momentNo }) => momentNo)).toEqual(all.map(({ momentNo }) => momentNo));
+
+  // Far down a comment is being written.
+  vi.mocked(hasUnsent).mockReturnValueOnce(true);
+  await vm.load();
+  expect(vm.items).toHaveLength(all.length);
+  await vm.retry();
+  expect(vm.items).toHaveLength(PAGE_SIZE);
 });
 
 test('with a friendship the moments of the other one go', async () => {

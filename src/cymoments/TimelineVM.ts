@@ -3,6 +3,7 @@ import { UserRelation } from '../base/Service/Const';
 import { LatestRead } from '../base/Service/LatestRead';
 import { markMomentsFeedRead } from '../base/Service/MomentsPreferences';
 import { ProviderListener } from '../base/Service/Provider';
+import { hasUnsent } from '../base/Service/unsent';
 import { ZRApp } from '../base/Service/ZRApp';
 import { im } from '../im';
 import type { ChannelInfo } from '../im/Channel';
@@ -56,7 +57,8 @@ export class TimelineVM extends ProviderListener {
 
   /** Reads the first page. What is shown stays until then; with `keepOlder` also what lies beyond that page. */
   load(keepOlder = false): Promise<boolean> {
-    return this.read(1, (first) => (keepOlder ? renewTimeline(this.timeline, first) : first));
+    // There somebody may be writing a comment.
+    return this.read(1, (first) => (keepOlder || hasUnsent() ? renewTimeline(this.timeline, first) : first));
   }
 
   loadMore(): Promise<boolean> {

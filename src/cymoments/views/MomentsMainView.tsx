@@ -6,7 +6,6 @@ import { Empty, Failed, Loading } from '../../base/Components/Look/States';
 import { WhenOpened } from '../../base/Components/Look/WhenOpened';
 import { loadMomentsPreferences, subscribeMomentsPreferences } from '../../base/Service/MomentsPreferences';
 import { Provider } from '../../base/Service/Provider';
-import { hasUnsent } from '../../base/Service/unsent';
 import { useModel } from '../../base/Service/useModel';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { goingOn } from '../../base/Utils/noteFocus';
@@ -134,8 +133,7 @@ function Header({ vm, user, isMine, isPastCover }: Omit<ViewProps, 'scroller'> &
           iconSize={20}
           label="刷新朋友圈"
           disabled={vm.reading.loading}
-          // Further down somebody may be writing a comment.
-          onClick={() => vm.load(hasUnsent())}
+          onClick={() => vm.load()}
         />
         {!user && (
           <span ref={bell} className={unread ? 'zr-moments-bell is-unread' : 'zr-moments-bell'}>
