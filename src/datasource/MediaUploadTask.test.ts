@@ -52,6 +52,8 @@ it('sends the file to the address that it was given', async () => {
   expect(address).toBe('http://files/1');
   expect(await (form.get('file') as Blob).text()).toBe('bytes');
   expect(transfer().headers).toBeUndefined();
+  // Three files on a slow line are silent for longer than any other request.
+  expect(transfer().timeout).toBeGreaterThan(2 * http.defaults.timeout!);
   expect(content.remoteUrl).toBe('chat/1.jpg');
   expect(told.at(-1)).toBe(TaskStatus.success);
 });

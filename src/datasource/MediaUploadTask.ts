@@ -12,6 +12,8 @@ import { AGAIN_AFTER_MS } from './untilHeard';
 const PATIENCE_MS = 120_000;
 /** Of a large file a single one may take longer than that. */
 const LEAST_TRIES = 3;
+/** What has left the page may wait so long in front of a slow line that several files share. */
+const FILE_SILENCE_MS = 90_000;
 /** Browsers keep six connections to a service, and everything else that the user does needs some, too. */
 const MOST_AT_ONCE = 3;
 /** Of a gateway whose service is away for a moment. */
@@ -118,6 +120,7 @@ export class MediaUploadTask extends MessageTask {
     try {
       // The HTTP client names the content type itself, since the form's boundary belongs to it.
       const { data } = await http.post<{ path?: string } | undefined>(address, form, {
+        timeout: FILE_SILENCE_MS,
         signal: this.aborter.signal,
         onUploadProgress: ({ loaded, total }) => {
           if (this.isCancelled()) return;
