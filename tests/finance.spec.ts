@@ -543,6 +543,16 @@ test('rules stay in their place while they are read again, and the focus stays n
   await expect(edit).toBeFocused();
   late.release();
 
+  // Nor does each of them get a mark while the catalogue is read again for the editor.
+  const marks = page.locator('.zr-benefit-pending');
+  await expect(marks).toHaveCount(0);
+  const catalogue = corvale.control!.next(/GET .*metric-definitions/, 'hold');
+  await page.getByRole('button', { name: '新增福利规则' }).click();
+  await catalogue.matched;
+  await expect(marks).toHaveCount(0);
+  catalogue.release();
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).click();
+
   await page.getByRole('button', { name: '删除周麦序前三' }).press('Enter');
   await page.keyboard.press('Escape');
   await expect(page.getByRole('button', { name: '删除周麦序前三' })).toBeFocused();

@@ -263,19 +263,20 @@ function RuleRow({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
     vm.metricsRead.error !== '',
   );
   const isReading = !!rule.calculation && vm.metricsRead.loading;
-  // Stands while the catalogue is read again: without it the row would be lower for a moment.
-  const found = useRef<string>(undefined);
-  if (!isReading) found.current = pending;
+  // Stands while the catalogue is read again, also if nothing was missing: the row would change its height for a moment.
+  const found = useRef<{ missing?: string }>(undefined);
+  if (!isReading) found.current = { missing: pending };
+  const missing = found.current ? found.current.missing : pending;
   const locked = !vm.canEdit || vm.submitting;
   return (
     <tr className="zr-benefit-rule">
       <td>
         <span title={rule.item_name}>{rule.item_name}</span>
         {scope && <span className="zr-benefit-chip">{scope}</span>}
-        {pending && (
-          <span className={`zr-benefit-pending${isReading && !found.current ? ' is-loading' : ''}`}>
+        {missing && (
+          <span className={`zr-benefit-pending${found.current ? '' : ' is-loading'}`}>
             <Icon name="alert" size={13} />
-            {found.current ?? pending}
+            {missing}
           </span>
         )}
       </td>

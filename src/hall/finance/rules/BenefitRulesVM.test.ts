@@ -90,3 +90,18 @@ test('however many answers are lost, only the work of others is told as theirs',
   await confirm('丁');
   expect([vm.editor, rules[0]!.item_name]).toEqual([undefined, '丁']);
 });
+
+test("what somebody has given up after a lost answer isn't told as the work of others either", async () => {
+  const { vm, confirm } = await edit();
+  untilLost = 0;
+  await confirm('甲');
+  // The line is too slow to show what has been stored before the rule is opened again.
+  vi.spyOn(vm.repository, 'getBenefitRules').mockReturnValueOnce(new Promise(() => {}));
+  vm.closeEditor();
+  vm.edit(rule);
+  untilLost = Infinity;
+  await confirm('乙');
+  expect(told).toEqual([swallowed, '规则已在其他设备更新，你填写的内容已保留，请再次确认']);
+  await confirm('乙');
+  expect([vm.editor, rules[0]!.item_name]).toEqual([undefined, '乙']);
+});

@@ -33,6 +33,7 @@ interface LostSave {
   requestId: string;
   /** Which the next press names, too. */
   baseVersion: string;
+  rules: BenefitRule[];
   /** Sends it as it was, so that it happens once. */
   repeat: () => Promise<BenefitRuleSet>;
 }
@@ -66,6 +67,8 @@ export class BenefitRulesVM extends ProviderListener {
   epoch = 0;
   private attempt?: HallRequestAttempt;
   private lost?: LostSave;
+  /** What a lost save said whose writer has given up, and the version that was shown then: it may be stored all the same. */
+  private givenUp?: Pick<BenefitRuleSet, 'version' | 'rules'>;
   private refreshPending = false;
   private timer?: ReturnType<typeof setTimeout>;
   /** Counts questions about rules; permissions only ever come from the latest of them that was answered. */
@@ -179,6 +182,7 @@ export class BenefitRulesVM extends ProviderListener {
     this.groupNo = groupNo;
     this.epoch += 1;
     this.lost = undefined;
+    this.givenUp = undefined;
     clearTimeout(this.timer);
     this.ruleSet = undefined;
     this.editor = undefined;
@@ -331,7 +335,9 @@ export class BenefitRulesVM extends ProviderListener {
 
   /** Whoever gives up after an answer that was lost sees what has been stored. */
   private dropLost(): void {
-    if (this.lost) this.refreshPending = true;
+    if (!this.lost) return;
+    this.refreshPending = true;
+    this.givenUp = { version: this.ruleSet!.version, rules: this.lost.rules };
     this.lost = undefined;
   }
 
@@ -436,7 +442,7 @@ export class BenefitRulesVM extends ProviderListener {
     await this.write(
       [groupNo, version, ordered],
       (requestId) =>
-        this.sendSave(requestId, version, (base) =>
+        this.sendSave(requestId, version, ordered, (base) =>
           answeredInTime(this.repository.replaceBenefitRules(groupNo, base, ordered, requestId, removals)),
         ),
       (saved, question) => {
@@ -466,7 +472,9 @@ export class BenefitRulesVM extends ProviderListener {
   private rebaseEditor(editor: BenefitEditorState, written: BenefitRule[]): void {
     const baseRuleSet = this.ruleSet!;
     const { rule, completionDraft: draft, baseRuleSet: before } = editor;
-    const { rules, overtaken } = rebasedRules(before.rules, written, baseRuleSet.rules, rule.rule_no);
+    const sent = this.givenUp?.version === before.version ? this.givenUp.rules : undefined;
+    const now = baseRuleSet.rules;
+    const { rules, overtaken } = rebasedRules(before.rules, written, now, rule.rule_no, sent);
     this.editor = { ...editor, baseRuleSet, completionDraft: draft && { ...draft, rules } };
     toast.error(overtakenTexts[overtaken]);
   }
@@ -475,6 +483,7 @@ export class BenefitRulesVM extends ProviderListener {
   private async sendSave(
     requestId: string,
     baseVersion: string,
+    rules: BenefitRule[],
     send: (baseVersion: string) => Promise<BenefitRuleSet>,
   ): Promise<BenefitRuleSet> {
     let base = baseVersion;
@@ -493,7 +502,7 @@ export class BenefitRulesVM extends ProviderListener {
       }
       this.lost = undefined;
     }
-    this.lost ??= { requestId, baseVersion: base, repeat: () => send(base) };
+    this.lost ??= { requestId, baseVersion: base, rules, repeat: () => send(base) };
     try {
       const saved = await this.lost.repeat();
       this.lost = undefined;

@@ -110,24 +110,27 @@ const contentOf = ({ sort_order: _, ...content }: BenefitRule) => contentText(le
 /**
  * Puts what somebody has written (`mine`, begun on `before`) on top of what others have saved meanwhile. `overtaken`
  * says whether they have touched one of the same rules. The one that is `open` will be saved as it stands there, also
- * when nothing in it was changed.
+ * when nothing in it was changed. `sent` is what the same person has sent before without hearing whether it was stored:
+ * it isn't the work of others.
  */
 export function rebasedRules(
   before: readonly BenefitRule[],
   mine: readonly BenefitRule[],
   now: readonly BenefitRule[],
   open: string,
+  sent = before,
 ): { rules: BenefitRule[]; overtaken: 'changed' | 'deleted' | '' } {
   const textsIn = (rules: readonly BenefitRule[]) =>
     new Map(rules.map((rule) => [rule.rule_no, contentOf(rule)]));
-  const [old, current] = [textsIn(before), textsIn(now)];
+  const [old, current, own] = [textsIn(before), textsIn(now), textsIn(sent)];
   const written = mine.filter((rule) => rule.rule_no === open || old.get(rule.rule_no) !== contentOf(rule));
   const known = written.filter(({ rule_no }) => old.has(rule_no));
   const isChanged = known.some((rule) => {
     const text = current.get(rule.rule_no);
-    return text !== undefined && text !== old.get(rule.rule_no) && text !== contentOf(rule);
+    const expected = [undefined, old.get(rule.rule_no), own.get(rule.rule_no), contentOf(rule)];
+    return !expected.includes(text);
   });
-  const isDeleted = known.some(({ rule_no }) => !current.has(rule_no));
+  const isDeleted = known.some(({ rule_no }) => !current.has(rule_no) && own.has(rule_no));
   return {
     rules: [
       ...now.map((rule) => written.find(({ rule_no }) => rule_no === rule.rule_no) ?? rule),
