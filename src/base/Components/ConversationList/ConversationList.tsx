@@ -9,6 +9,7 @@ import {
 import type { Channel } from '../../../im/Channel';
 import { ElementID } from '../../Messages/styleNames';
 import type { ConversationWrap } from '../../Service/Model';
+import { leavePage } from '../../Service/unsent';
 import { ZRApp } from '../../Service/ZRApp';
 import { failureMessage, logFailure } from '../../Utils/Failure';
 import { ContextMenus, type ContextMenusContext } from '../ContextMenus/ContextMenus';
@@ -169,6 +170,8 @@ export class ConversationList extends Component<ConversationListProps, Conversat
       await ZRApp.conversationProvider.deleteConversation(channel);
       ZRApp.endpoints.closeConversation(channel);
     };
+    // With the open chat goes what is written beside it.
+    const leave = (go: () => unknown) => (channel.isEqual(ZRApp.shared.openChannel) ? leavePage(go) : go());
     return conversationMenus(
       conversation,
       {
@@ -179,14 +182,16 @@ export class ConversationList extends Component<ConversationListProps, Conversat
       },
       {
         clearMentions: () => this.setState({ mentionClearTarget: createMentionClearTarget(channel) }),
-        close: () => close().catch((failure) => logFailure('关闭会话失败', failure)),
+        close: () => leave(() => close().catch((failure) => logFailure('关闭会话失败', failure))),
         clearMessages: () => askToClear('清空聊天记录', clear),
         // In this order: a closed chat can't be cleared again when that fails.
         clearAndClose: () =>
-          askToClear('关闭窗口并清空聊天记录', async () => {
-            await clear();
-            await close();
-          }),
+          leave(() =>
+            askToClear('关闭窗口并清空聊天记录', async () => {
+              await clear();
+              await close();
+            }),
+          ),
         reloadHallFavorites: props.onReloadHallFavorites,
         toggleHallFavorite: props.onToggleHallFavorite && (() => this.toggleHallFavorite(channel.channelID)),
       },
