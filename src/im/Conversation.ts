@@ -34,6 +34,8 @@ export enum ConversationAction {
 /** Views hold these records: syncs and reconnects change them in place and never replace them. */
 export class Conversation {
   unread = 0;
+  /** Seconds, of the newest report of how much is unread, from whichever page. */
+  reportedAt = 0;
   /** Seconds, of the last activity. */
   timestamp = 0;
   lastMessage?: Message;

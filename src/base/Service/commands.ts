@@ -58,10 +58,11 @@ export function obeyCommand(command: Message): void {
   byName.get(cmd)?.(param, command);
 }
 
-function setUnread(param: CommandParam<'unreadClear'>): void {
+function setUnread(param: CommandParam<'unreadClear'>, { timestamp }: Message): void {
   const conversation = im.conversationManager.findConversation(channelOf(param));
   if (!conversation) return;
   conversation.unread = Math.max(0, param.unread || 0);
+  conversation.reportedAt = timestamp;
   if (isCleared(conversation.lastMessage, param)) conversation.lastMessage = undefined;
   im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }

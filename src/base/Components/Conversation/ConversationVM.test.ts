@@ -458,19 +458,29 @@ describe('own messages below pages that are missing', () => {
   });
 });
 
-it('what was read is reported after a pause, and its echo is no reading elsewhere', async () => {
+it('what was read is reported after a pause, and its echo is no reading elsewhere, but a later report is', async () => {
   await asked[0]!.answer([1]);
   arrive(2);
   // However long the service takes over it.
-  vi.mocked(ZRApp.conversationProvider.markConversationUnread).mockReturnValue(new Promise(() => {}));
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  vi.mocked(ZRApp.conversationProvider.markConversationUnread).mockReturnValue(answered);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(ZRApp.conversationProvider.markConversationUnread).toHaveBeenCalledExactlyOnceWith(ann, 0);
   vm.isNearEnd = false;
   arrive(3);
   const record = im.conversationManager.findConversation(ann)!;
-  record.unread = 0;
-  im.conversationManager.notifyConversationListeners(record, 1);
-  expect([vm.read.unreadCount, record.unread]).toEqual([1, 1]);
+  const clear = (at: number) => {
+    Object.assign(record, { unread: 0, reportedAt: Math.floor(at / 1000) });
+    im.conversationManager.notifyConversationListeners(record, 1);
+    return [vm.read.unreadCount, record.unread];
+  };
+  const at = Date.now();
+  expect(clear(at)).toEqual([1, 1]);
+  answer();
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(clear(at)).toEqual([1, 1]);
+  expect(clear(Date.now())).toEqual([0, 0]);
 });
 
 it('what was read here stays read when another window counts it', async () => {

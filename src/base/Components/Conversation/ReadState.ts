@@ -8,8 +8,8 @@ import { countNewMessages } from './newMessages';
 const REPORT_AFTER_MS = 2000;
 /** Reports wait for a pause, and in a busy group there is none. */
 const LONGEST_WAIT_MS = 10_000;
-/** For so long after its answer a report may come back as a command. */
-const ECHO_MS = 10_000;
+/** Times of commands are whole seconds. */
+const SECOND_MS = 1000;
 /** Reminders that the service is being told of: that goes on until it has heard, also when their chat is opened anew. */
 const toldReminders = new Set<number>();
 
@@ -25,10 +25,11 @@ export class ReadState {
   needSetUnread = false;
   /** Sequences of what never counts as unread: own messages and notices. */
   private leftOut: number[] = [];
-  /** What the service was told last. Its own echo comes back as a command. */
+  /** What the service was told last. */
   private reported?: number;
   private listed?: Conversation['listed'];
-  private echoes: { count: number; until: number }[] = [];
+  /** Own reports come back as commands, maybe late. Times are the service's. */
+  private echoes: { count: number; from: number; until: number }[] = [];
   private reportTimer?: ReturnType<typeof setTimeout>;
   private reportBy?: number;
 
@@ -100,10 +101,14 @@ export class ReadState {
     if (!this.needSetUnread && this.reported === this.unreadCount) return;
     this.needSetUnread = false;
     this.reported = this.unreadCount;
-    const echo = { count: this.unreadCount, until: Number.POSITIVE_INFINITY };
+    const echo = {
+      count: this.unreadCount,
+      from: im.connectManager.now(),
+      until: Number.POSITIVE_INFINITY,
+    };
     this.echoes = [...this.echoes.slice(-9), echo];
     const answered = () => {
-      echo.until = Date.now() + ECHO_MS;
+      echo.until = im.connectManager.now();
     };
     ZRApp.conversationProvider.markConversationUnread(this.channel, echo.count).then(answered, answered);
   }
@@ -145,7 +150,10 @@ export class ReadState {
       return;
     }
     if (unread === this.unreadCount) return;
-    const isEcho = this.echoes.some(({ count, until }) => count === unread && until > Date.now());
+    const at = (this.conversation?.reportedAt ?? 0) * SECOND_MS;
+    const isEcho = this.echoes.some(
+      ({ count, from, until }) => count === unread && at > from - SECOND_MS && at <= until,
+    );
     if (!isEcho && unread < this.unreadCount) {
       // Read on another device.
       this.unreadCount = unread;
