@@ -10,6 +10,7 @@ import { AGAIN_AFTER_MS } from './untilHeard';
 
 /** Times of messages and commands are whole seconds. */
 const SECOND_MS = 1000;
+const MOST_TELLINGS = 20;
 
 /** A count on its way to the service, or there. Times are the service's. */
 interface Telling {
@@ -29,7 +30,7 @@ interface Report {
   seq: number;
   /** How often events had been lost by then. */
   gaps: number;
-  /** Of the whole chat, those that haven't come back as a command. */
+  /** Of the whole chat, the latest that haven't come back as a command. Not every service sends one. */
   tellings: Telling[];
 }
 
@@ -90,7 +91,7 @@ export class UnreadReports {
       if (!isNewest()) return undefined;
       countAgain(channel, report, isBehind);
       telling = { count: report.count, from: im.connectManager.now(), until: Number.POSITIVE_INFINITY };
-      report.tellings.push(telling);
+      report.tellings = [...report.tellings.slice(-MOST_TELLINGS), telling];
       const reply = await this.tell(channel, report.count);
       telling.until = im.connectManager.now();
       Object.assign(report, { isOver: true, isHeard: true });
