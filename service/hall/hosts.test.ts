@@ -1,12 +1,14 @@
 import { afterEach, expect, it } from 'vitest';
+import type { ItemList } from '../../src/hall/core/records/common.ts';
 import type { HallGearPlan, HallGearSchedule } from '../../src/hall/core/records/reports.ts';
-import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
+import type { HallCycleRuntimeContext, HallTopCard } from '../../src/hall/core/records/runtime.ts';
 import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
 import { type SeedName, uidOf } from '../seed/people.ts';
 import { groupKey } from '../store/channels.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
 import { factsOf } from './facts.ts';
+import { hallRows } from './rows.ts';
 import { EVENING } from './sampleHalls.ts';
 
 /** From 18:00 江晚 and 顾北 host, from 00:00 顾北; four people have signed up for each next hour. */
@@ -24,9 +26,9 @@ async function start(clock: string) {
 }
 
 let requests = 0;
-async function write(method: string, path: string, fields: object) {
+async function write(method: string, path: string, fields: object, peer = manager) {
   const body = { schema_version: 1, request_id: `host-${++requests}`, ...fields };
-  const reply = await manager.ask(method, `${hall}/${path}`, body);
+  const reply = await peer.ask(method, `${hall}/${path}`, body);
   expect(reply, `${method} ${path}`).toMatchObject({ status: 200 });
 }
 
@@ -156,6 +158,24 @@ it('an hour that a deleted plan has left for its people ends when lineup mode se
   await write('POST', 'gears', planOf(someoneNew, [18, 0]));
   await switchMode(true);
   expect(paidFrom(20, 3)).toEqual([old, '知夏', '知夏']);
+});
+
+it('a fixed member who has played a top card has signed up, too: the card goes on to the new plan', async () => {
+  await start('20:30');
+  await switchMode(false);
+  await switchMode(true);
+  await replace(18, { hosts: ['知夏'], fixed: ['小满'] }, [18, 0]);
+  const [type] = hallRows(service.control.service.store).by.topTypes.of(EVENING);
+  const card = { owner_uid: uidOf('小满'), top_type_id: type!.type_id, count: 1, permanent: true };
+  await write('POST', 'top-cards/grants', card);
+  const owner = await service.login('小满');
+  const cards = await owner.ask<ItemList<HallTopCard>>('GET', `${hall}/top-cards/mine`);
+  const { card_id, version } = cards.body.items.find(({ status }) => status === 'available')!;
+  await write('POST', `top-cards/${card_id}/actions/use`, { card_version: version }, owner);
+  const places = await nextPlaces();
+  expect(places).toHaveLength(1);
+  await replace(18, { hosts: ['顾北'] }, [18, 0]);
+  expect(await nextPlaces()).toEqual(places);
 });
 
 it('whoever has signed up for an hour and comes to host it leaves the place to others', async () => {

@@ -222,7 +222,8 @@ function endSoon(
   const now = clock.now();
   const next = nextRound(store, group_no, now);
   const waiting = next ? [...placesOf(store, next.cycle_id), ...standbyOf(store, next.cycle_id)] : [];
-  const isTaken = waiting.some(({ entry_kind }) => entry_kind !== 'fixed');
+  // A fixed member who has played a card, or stands for somebody else, counts as well.
+  const isTaken = waiting.some(({ source_kind }) => source_kind !== 'fixed');
   const hourEnd = (Math.floor(now / HOUR) + 1) * HOUR;
   for (const { occurrence_id, start, end, ...kept } of by.occurrences.of(group_no)) {
     if (kept.schedule_id !== schedule_id || end <= now) continue;
