@@ -119,6 +119,17 @@ it.each<[string, string, () => Promise<void>, hosts: string[]]>([
   ['of one with other hours', '20:30', () => replace(18, someoneNew, [20, 23]), [old, '知夏', '知夏']],
   ['who comes an hour later', '20:30', () => replace(18, someoneNew, [22, 0]), [old, old, '知夏']],
   [
+    'whose plan was there before the old one went',
+    '20:30',
+    async () => {
+      await change(18, { hosts: ['顾北'] }, [18, 20]);
+      await write('POST', 'gears', planOf(someoneNew, [20, 0]));
+      const { path, base_version } = await planAt(18);
+      await write('DELETE', path, { base_version });
+    },
+    [old, '知夏', '知夏'],
+  ],
+  [
     'who was replaced, too',
     '20:30',
     async () => {

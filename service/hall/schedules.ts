@@ -102,20 +102,22 @@ export function createSchedule(
   const schedule = { ...plan, schedule_id, group_no: groupNo, version, since: clock.now() };
   const next = nextRound(store, groupNo, clock.now());
   hallRows(store).schedules.put(schedule_id, schedule);
-  if (next) takeOver(store, schedule, next);
   changed(service, groupNo, next);
   return scheduleView(schedule);
 }
 
 /**
- * Whoever doesn't come to host is replaced by deleting the plan and adding it again. An hour that the deletion has left
- * because people had signed up for it becomes one of the new plan: they keep their places.
+ * Whoever doesn't come to host is replaced by deleting the plan and adding another, in either order. An hour that the
+ * deletion has left because people had signed up for it becomes one of the other plan: they keep their places.
  */
-function takeOver(store: Store, schedule: Schedule, left: Round): void {
+function takeOver({ store, clock }: Service, groupNo: string): void {
   const { schedules, occurrences, cycles, places, tasks, by } = hallRows(store);
-  const { occurrence_id, schedule_id, group_no } = left.occurrence;
-  const [round] = roundsBetween([schedule], [], left.start, left.end);
-  if (!round || schedules.get(schedule_id)) return;
+  const left = nextRound(store, groupNo, clock.now());
+  if (!left || schedules.get(left.occurrence.schedule_id)) return;
+  const { occurrence_id } = left.occurrence;
+  const others = by.occurrences.of(groupNo).filter((one) => one.occurrence_id !== occurrence_id);
+  const [round] = roundsBetween(schedulesOf(store, groupNo), others, left.start, left.end);
+  if (!round) return;
   occurrences.patch(occurrence_id, { end: left.start });
   const { cycle_id } = round;
   cycles.put(cycle_id, { ...cycleOf(store, left), cycle_id });
@@ -123,7 +125,7 @@ function takeOver(store: Store, schedule: Schedule, left: Round): void {
     places.delete(place.membership_id);
     places.put(place.membership_id, { ...place, cycle_id });
   }
-  for (const task of by.tasks.of(group_no)) {
+  for (const task of by.tasks.of(groupNo)) {
     if (task.cycle_id === left.cycle_id) tasks.patch(task.task_id, { cycle_id });
   }
 }
@@ -267,6 +269,7 @@ function keepNight({ store, clock }: Service, schedule: Schedule, plan?: HallGea
 
 /** `before`: the next hour as it was planned. */
 function changed(service: Service, groupNo: string, before: Round | undefined): void {
+  takeOver(service, groupNo);
   fillHosts(service, groupNo);
   freeHosts(service, groupNo);
   seatFixed(service, groupNo, before);
