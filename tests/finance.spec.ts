@@ -237,6 +237,8 @@ test('the way back from a period leads to the page that was left, and a stale on
   await page.getByRole('button', { name: '本周', exact: true }).click();
   await page.getByRole('button', { name: '确认' }).click();
   const people = page.getByRole('table', { name: '人民币福利明细' });
+  // Else it is the report of the week that is held.
+  await expect(second).toBeVisible();
   const late = corvale.control!.next('GET hall/finance/report', 'hold');
   await second.click();
   await late.matched;
