@@ -41,7 +41,7 @@ export class MediaUploadTask extends MessageTask {
     let spent = 0;
     for (let tries = 1; ; tries += 1) {
       // Between two tries it lets others go ahead: it may wait for the line.
-      path = await inTurn(async () => {
+      path = await whenThereIsRoom(async () => {
         const began = performance.now();
         const path = await this.bring(file, extension || '');
         spent += performance.now() - began + AGAIN_AFTER_MS;
@@ -158,7 +158,7 @@ let leaving = 0;
 const waiting: (() => void)[] = [];
 
 /** Runs at once if there is room, else after those that came before. */
-async function inTurn<T>(work: () => Promise<T>): Promise<T> {
+async function whenThereIsRoom<T>(work: () => Promise<T>): Promise<T> {
   if (leaving < MOST_AT_ONCE) leaving += 1;
   else await new Promise<void>((begin) => waiting.push(begin));
   try {

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { beside } from '../Components/Layer/beside';
 import { Layer } from '../Components/Layer/Layer';
 import { Icon } from '../Components/Look/Icon';
+import '../Components/Layer/arrow.css';
 
 const place = beside({ side: 'top', align: 'center', gap: 8 });
 
@@ -33,7 +34,7 @@ export function ResendMark({ onResend }: { onResend: () => void }) {
           place={place}
           role="dialog"
           label="是否重新发送"
-          className="zr-resend"
+          className="zr-resend zr-layer-arrow"
           focus="first"
           followsAnchor
           holdTab

@@ -1,4 +1,5 @@
 import { beside } from './beside';
+import './arrow.css';
 import './tooltips.css';
 
 const DELAY_MS = 400;
@@ -13,7 +14,7 @@ const FIELD = 'input, textarea, [contenteditable]';
  */
 export function followTitles(): void {
   const tip = document.createElement('div');
-  tip.className = 'zr-tooltip';
+  tip.className = 'zr-tooltip zr-layer-arrow';
   tip.role = 'tooltip';
   tip.popover = 'manual';
 
@@ -38,7 +39,7 @@ export function followTitles(): void {
     const view = { width: innerWidth, height: innerHeight };
     const { left, top, side } = place(anchor, { width: tip.offsetWidth, height: tip.offsetHeight }, view);
     tip.style.translate = `${left}px ${top}px`;
-    tip.style.setProperty('--zr-tooltip-arrow', `${(anchor.left + anchor.right) / 2 - left}px`);
+    tip.style.setProperty('--zr-layer-arrow', `${(anchor.left + anchor.right) / 2 - left}px`);
     tip.dataset.placement = side;
     if (owner.matches(FIELD)) timer = setTimeout(hide, IN_FIELDS_MS);
   };
