@@ -350,7 +350,9 @@ test('of two managers at one editor the second is told, and the work of the firs
     const theirs = `江晚写的${title}`;
     await text.fill('阿鹿写的');
     await corvale.request('江晚', 'PUT', `groups/${groupNo}`, { [key]: theirs });
-    await expect(page.getByText(theirs).first()).toBeVisible();
+    // The line in the chat comes a moment before the page knows the new notice.
+    const shown = key === 'name' ? page.getByRole('heading', { level: 2 }) : page.getByLabel('查看群公告');
+    await expect(shown.filter({ hasText: theirs }).first()).toBeVisible();
     await text.blur();
     await expect(panel(page).getByText(`${title}已被其他成员更新`)).toBeVisible();
     await expect(text).toHaveValue('阿鹿写的');
