@@ -1,10 +1,12 @@
 /** What `npm start` and `npm run dev` run. */
 import { randomInt } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { engines } from '../package.json';
 import { startService } from './main.ts';
+import { pageIsOld } from './pageIsOld.ts';
 import { LARGE_ACCOUNT } from './seed/large.ts';
 import { people } from './seed/people.ts';
 import { writeNew } from './store/writeNew.ts';
@@ -14,6 +16,10 @@ const develop = process.argv.includes('--dev');
 const port = Number(process.env.PORT || 3000);
 const dataDir = resolve(project, process.env.DATA_DIR || '.data');
 const dist = join(project, 'dist');
+
+const [present, needed] = [process.versions.node, engines.node.replace('>=', '')];
+if (present.localeCompare(needed, 'en', { numeric: true }) < 0)
+  fail(`Corvale needs Node.js ${needed} or newer, and this is ${present}.`);
 
 if (!Number.isInteger(port) || port < 1 || port > 65_535)
   fail(`PORT must be a number up to 65535, not "${process.env.PORT}".`);
@@ -26,7 +32,7 @@ if (!(await isFree(port))) {
   );
 }
 
-if (!develop && pageIsOld()) {
+if (!develop && pageIsOld(project)) {
   const { build } = await import('vite');
   console.log('Building the page ...');
   await build({ root: project, logLevel: 'warn' });
@@ -80,21 +86,6 @@ function isTaken(port: number, host: string): Promise<boolean> {
     probe.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'EADDRINUSE'));
     probe.listen(port, host, () => probe.close(() => resolve(false)));
   });
-}
-
-/** True when something that the page is built from is newer than the last build. */
-function pageIsOld(): boolean {
-  const page = join(dist, 'index.html');
-  if (!existsSync(page)) return true;
-  const built = statSync(page).mtimeMs;
-  const newer = (path: string): boolean => {
-    const entry = statSync(path);
-    if (!entry.isDirectory()) return entry.mtimeMs > built;
-    return readdirSync(path).some((name) => newer(join(path, name)));
-  };
-  return ['src', 'public', 'download', 'index.html', 'vite.config.ts', 'package-lock.json'].some((name) =>
-    newer(join(project, name)),
-  );
 }
 
 /** The password of the sample accounts: drawn once for each data folder, readable by its owner only. */

@@ -35,6 +35,26 @@ describe('a password', () => {
     expect((await guest.ask('POST', 'user/login', right)).body).toMatchObject({ name: '临川', chat_pwd: '' });
   });
 
+  it('that is guessed elsewhere locks nobody out behind a web server with TLS, and the page connects by TLS', async () => {
+    const forwarded = { 'x-forwarded-proto': 'https' };
+    const logIn = async (address: string, password: string) => {
+      const reply = await fetch(`${service.address}/api/v1/user/login`, {
+        method: 'POST',
+        headers: { ...forwarded, 'x-forwarded-for': address, 'content-type': 'application/json' },
+        body: JSON.stringify({ username: '13800000012', password }),
+      });
+      return reply.json();
+    };
+    for (let count = 0; count < 10; count += 1) await logIn('198.51.100.1', `guess ${count}`);
+    // Whoever guesses can put an address of his choice in front, but not in the place of his own.
+    expect((await logIn('203.0.113.9, 198.51.100.1', TEST_PASSWORD)).msg).toContain('尝试次数过多');
+    const { uid, token } = await logIn('203.0.113.9', TEST_PASSWORD);
+    const reply = await fetch(`${service.address}/api/v1/users/${uid}/im`, {
+      headers: { ...forwarded, token },
+    });
+    expect((await reply.json()).wss_addr).toMatch(/^wss:/);
+  });
+
   it('is reset with a code of its own, which ends the older login', async () => {
     const old = await service.login('糯米');
     const phone = '13800000010';

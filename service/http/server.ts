@@ -53,6 +53,8 @@ export function createServer(service: Service, families: Routes[], control?: Con
     routerOptions: { maxParamLength: 500 },
     forceCloseConnections: true,
     requestTimeout: SLOWEST_REQUEST_MS,
+    // Behind a web server on this machine, only that one knows who asks, and whether by TLS.
+    trustProxy: 'loopback',
   });
 
   app.removeContentTypeParser('application/json');
