@@ -33,8 +33,8 @@ function write(): void {
   seq += 1;
   bring({ ...wire(seq), timestamp: now() });
 }
-const clear = (unread: number) =>
-  bring({ ...command('unreadClear', { channel_id: 'ann', channel_type: 1, unread }), timestamp: now() });
+const clear = (unread: number, timestamp = now()) =>
+  bring({ ...command('unreadClear', { channel_id: 'ann', channel_type: 1, unread }), timestamp });
 
 /** Until the events that were missed have come, `end` is for the test to call. */
 async function reconnect(answer = {}): Promise<() => void> {
@@ -74,7 +74,7 @@ test.each([
   expect(told()).toEqual([0]);
   write();
   write();
-  if (isTaken) bring({ ...command('unreadClear', { channel_id: 'ann', channel_type: 1 }), timestamp: at });
+  if (isTaken) clear(0, at);
   caughtUp();
   await pass(10);
   expect(told()).toEqual([0, 2]);
@@ -91,6 +91,22 @@ test('what another device has read meanwhile stays read', async () => {
   caughtUp();
   await pass(10);
   expect(told()).toEqual([0, 0]);
+});
+
+test('what another device has read before the chat was opened here stays read, but for what it left', async () => {
+  service.socket.onclose!();
+  const at = now();
+  await pass(10);
+  reports.report(ann, 3);
+  const caughtUp = await reconnect();
+  write();
+  write();
+  // Read, and then marked as unread.
+  for (const unread of [0, 1]) clear(unread, at);
+  write();
+  caughtUp();
+  await pass(10);
+  expect(told()).toEqual([2]);
 });
 
 test('a message that the service had before it took a report comes later, and stays unread unless it was seen', async () => {

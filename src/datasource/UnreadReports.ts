@@ -23,6 +23,8 @@ interface Report {
   count: number;
   /** What has come into the chat since. */
   missed: number;
+  /** Of both together, as far as another device has told. */
+  most: number;
   isOver: boolean;
   isHeard: boolean;
   at: number;
@@ -54,6 +56,7 @@ export class UnreadReports {
     const report: Report = {
       count: Math.max(unread, 0),
       missed: 0,
+      most: Number.POSITIVE_INFINITY,
       isOver: false,
       isHeard: false,
       at: im.connectManager.now(),
@@ -123,7 +126,9 @@ export class UnreadReports {
     if (!newest || !header.reddot || fromUID === im.config.uid) return;
     // It may have been read before it came this way.
     const browseTo = im.conversationManager.getExtra(channel)?.browseTo ?? 0;
-    if (messageSeq > browseTo) newest.missed += 1;
+    if (messageSeq <= browseTo) return;
+    newest.missed += 1;
+    newest.most += 1;
   }
 
   private commanded({ content, timestamp }: Message): void {
@@ -142,9 +147,11 @@ export class UnreadReports {
       tellings.splice(0, own + 1);
       // Whatever has come before this command was there when the service took the report.
       if (tellings.length === 0) this.check(channel, newest);
-    } else if (at > newest.at && tellings.every(({ until }) => until < at)) {
-      // Read on another device since.
-      Object.assign(newest, { count: unread, missed: 0 });
+    } else {
+      // Read on another device, maybe before it was here: a report that waits must not bring it back as unread.
+      newest.most = unread;
+      const isSince = at > newest.at && tellings.every(({ until }) => until < at);
+      if (isSince) Object.assign(newest, { count: unread, missed: 0 });
     }
   }
 }
@@ -157,9 +164,15 @@ function countAgain(channel: Channel, report: Report, isBehind: boolean): void {
   const conversation = im.conversationManager.findConversation(channel);
   const isGone = report.isOver && !conversation;
   if (isBehind || isGone || (report.missed > 0 && isOpen(channel))) report.count = conversation?.unread ?? 0;
-  else report.count += report.missed;
+  else report.count = Math.min(report.count + report.missed, report.most);
   const seq = Math.max(report.seq, conversation?.newestSeq ?? 0);
-  Object.assign(report, { missed: 0, isOver: false, seq, gaps: im.connectManager.gaps });
+  Object.assign(report, {
+    missed: 0,
+    most: Number.POSITIVE_INFINITY,
+    isOver: false,
+    seq,
+    gaps: im.connectManager.gaps,
+  });
 }
 
 /** Resolves once the page is connected and knows all that it has missed. */
