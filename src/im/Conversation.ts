@@ -44,6 +44,8 @@ export class Conversation {
    * message is cleared, deleted, or one that isn't acknowledged yet.
    */
   newestSeq = 0;
+  /** The `clientSeq` from which on own messages are newer than the user's last wish to clear the chat. */
+  clearedBefore?: number;
   /** Of the open chat: what a list said when it knew of messages that have never come, or are still on their way. */
   listed?: { seq: number; unread: number };
   remoteExtra?: ConversationExtra;

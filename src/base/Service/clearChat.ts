@@ -1,6 +1,7 @@
 import { im } from '../../im';
 import type { Channel } from '../../im/Channel';
 import { ConversationAction } from '../../im/Conversation';
+import { nextClientSeq } from '../../im/numbers';
 import { failureMessage } from '../Utils/Failure';
 import { EndpointID } from './Const';
 import { ZRApp } from './ZRApp';
@@ -13,13 +14,16 @@ export async function clearChat(channel: Channel): Promise<void> {
   const conversation = im.conversationManager.findConversation(channel);
   if (!conversation) return;
   const { newestSeq, lastMessage } = conversation;
+  // On a slow line people go on writing before the answer is there.
+  conversation.clearedBefore = nextClientSeq();
   try {
     await ZRApp.conversationProvider.clearConversationMessages(conversation);
   } catch (failure) {
     throw new Error(failureMessage(failure, '清空聊天记录失败，请重试'));
   }
-  // What has arrived meanwhile stays.
-  if (conversation.lastMessage === lastMessage) conversation.lastMessage = undefined;
+  // What has arrived meanwhile stays, also at the service.
+  const hasArrived = lastMessage && lastMessage.messageSeq > newestSeq;
+  if (conversation.lastMessage === lastMessage && !hasArrived) conversation.lastMessage = undefined;
   conversation.unread = Math.min(conversation.unread, conversation.newestSeq - newestSeq);
   im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, channel);

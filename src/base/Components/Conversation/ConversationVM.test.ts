@@ -615,12 +615,16 @@ describe('what happens to messages', () => {
     expect(ConversationVM.sendQueue.rows(ann)).toEqual([]);
   });
 
-  it('leaves what arrives while the chat is being cleared', async () => {
+  it('leaves what arrives, or is written, while the chat is being cleared', async () => {
     await asked[0]!.answer(range(31, 60));
     arrive(61);
+    const written = say('a');
+    im.conversationManager.findConversation(ann)!.clearedBefore = written.clientSeq;
     ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, ann);
+    expect(seqs()).toEqual([0]);
     await asked[1]!.answer([61]);
-    expect(seqs()).toEqual([61]);
+    expect(seqs()).toEqual([61, 0]);
+    acknowledge(written, 62);
   });
 });
 

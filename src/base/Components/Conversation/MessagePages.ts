@@ -168,7 +168,7 @@ export class MessagePages {
     this.rows = this.within(this.rows.filter(({ status }) => status !== MessageStatus.Wait));
   }
 
-  /** All messages up to now were cleared; an answer on its way still holds them. */
+  /** All messages but the newest unsent ones were cleared; an answer on its way still holds them. */
   clear(): void {
     this.latest += 1;
     this.isLoading = false;
@@ -176,7 +176,7 @@ export class MessagePages {
     this.hasOlder = false;
     this.hasNewer = false;
     this.loadedTo = this.sources.newestSeq();
-    this.rows = [];
+    this.rows = this.sources.sendQueue.rows(this.channel);
     this.written = [];
   }
 

@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import { im } from '../../../im';
+import type { MessageTask } from '../../../im/api';
 import { Channel } from '../../../im/Channel';
 import { MessageText } from '../../../im/contents/MessageText';
 import { Message } from '../../../im/Message';
+import { ImageContent } from '../../Messages/Contents/ImageContent';
 import { MessageReasonCode } from '../../Service/Const';
+import { clearChat } from '../../Service/clearChat';
 import { ZRApp } from '../../Service/ZRApp';
 import { KeptMessages } from './KeptMessages';
 import { SendQueue } from './SendQueue';
@@ -28,4 +31,25 @@ it('sends what another window leaves behind, but not after hours in which that w
   expect(goOn.mock.calls.map(([{ clientMsgNo }]) => clientMsgNo)).toEqual(['new']);
   // It shows as failed.
   expect(queue.rows(ann).map(({ clientMsgNo }) => clientMsgNo)).toEqual(['old']);
+});
+
+it('ends the uploads of a chat that is cleared, but not what was written since the user asked for that', async () => {
+  const queue = new SendQueue();
+  queue.start();
+  const bob = new Channel('bob', 1);
+  const cancel = vi.fn();
+  im.provider.messageUploadTaskCallback = () => ({ start() {}, cancel }) as object as MessageTask;
+  let answer = () => {};
+  const clearConversationMessages = () => new Promise<void>((resolve) => (answer = resolve));
+  ZRApp.conversationProvider = { clearConversationMessages } as object as typeof ZRApp.conversationProvider;
+
+  im.chatManager.send(new ImageContent(new Blob()), bob);
+  const cleared = clearChat(bob);
+  const later = im.chatManager.send(new ImageContent(new Blob()), bob);
+  expect(cancel).not.toHaveBeenCalled();
+  answer();
+  await cleared;
+  expect(cancel).toHaveBeenCalledOnce();
+  expect(queue.rows(bob).map(({ message }) => message)).toEqual([later]);
+  expect(im.conversationManager.findConversation(bob)?.lastMessage).toBe(later);
 });

@@ -81,8 +81,14 @@ export class SendQueue {
     }
   }
 
+  /** The user has cleared the chat: what was in it then isn't sent any more. */
   readonly clear = (channel: Channel): void => {
-    this.delete(this.of(channel).map(({ message }) => message));
+    const { clearedBefore = Number.POSITIVE_INFINITY } =
+      im.conversationManager.findConversation(channel) ?? {};
+    const messages = this.of(channel).map(({ message }) => message);
+    const cleared = messages.filter(({ clientSeq }) => clientSeq < clearedBefore);
+    this.delete(cleared);
+    for (const message of cleared) im.chatManager.cancel(message);
   };
 
   private async take(message: Message): Promise<void> {
