@@ -41,6 +41,15 @@ test('a notice on its way holds nobody, and whoever has gone on hears that it wa
   await act(async () => refuse(new HallApiError(400, 'X', '含有违禁词')));
   expect(told).toHaveBeenCalledExactlyOnceWith('群公告：含有违禁词');
 
+  // Overtaken by one that was saved elsewhere. What is written next is no part of it.
+  vi.mocked(groupNotice.saveGroupNotice).mockResolvedValueOnce({ stale: true, refreshFailed: false });
+  await act(async () => notice.edit());
+  await act(async () => notice.write('九点开麦'));
+  await act(async () => notice.save());
+  await act(async () => notice.write('十点开麦'));
+  expect(hasUnsent()).toBe(true);
+  await act(async () => notice.close());
+
   // Stored, though it couldn't be read back.
   vi.mocked(groupNotice.saveGroupNotice).mockResolvedValueOnce({ stale: false, refreshFailed: true });
   await act(async () => notice.edit());

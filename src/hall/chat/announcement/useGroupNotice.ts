@@ -128,8 +128,9 @@ export function useGroupNotice(groupNo: string) {
         if (isAsked()) setError(told);
         // Whoever has gone on would take it for stored.
         else toast.error(`群公告：${told}`);
+      } finally {
+        if (mounted.current) setStoring(false);
       }
-      if (mounted.current) setStoring(false);
     });
   };
 
