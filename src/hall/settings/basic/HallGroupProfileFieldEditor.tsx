@@ -94,6 +94,12 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
     setUnsaved(reason);
     toast.warning(reason);
   };
+  /** Somebody else has stored another text since this one was begun. */
+  const isOvertaken = () => isShared(kind) && known.current !== began.current;
+  const askAgain = () => {
+    began.current = known.current;
+    keep(`${label}已被其他成员更新，再次保存将覆盖，按 Esc 可改用新内容`);
+  };
   /** Runs one write or read at a time; whoever asks `isCurrent` learns whether anybody still waits for it. */
   const run = async (work: (isCurrent: () => boolean) => Promise<void>) => {
     const { uid } = ZRApp.loginInfo;
@@ -120,10 +126,7 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       return;
     }
     if (refusal) return keep(`${refusal}，尚未保存`);
-    if (isShared(kind) && known.current !== began.current) {
-      began.current = known.current;
-      return keep(`${label}已被其他成员更新，再次保存将覆盖，按 Esc 可改用新内容`);
-    }
+    if (isOvertaken()) return askAgain();
     setUnsaved('');
     void run(async (isCurrent) => {
       const counts = () => isCurrent() && (kind !== 'nickname' || canEdit());
@@ -183,6 +186,8 @@ export function HallGroupProfileFieldEditor({ context, kind, value }: HallGroupP
       isCurrent,
       getCurrentInfo,
     });
+    // Else it would stand there as if it were the notice.
+    if (stale && isCurrent() && isOvertaken() && known.current !== text) askAgain();
     if (stale || !isCurrent()) return undefined;
     if (refreshFailed) {
       setNeedsRefresh(true);
