@@ -4,11 +4,11 @@ import { useChanged, useLeave } from '../../../base/Service/unsent';
 import type { BenefitRule, BenefitRuleOptions, OptionEntry } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import type { SettlementCycle, WindowKind } from '../../core/records/finance';
+import { afterPress } from '../../core/views/afterPress';
 import { HallDialog } from '../../core/views/HallDialog';
 import { RULE_FIELD_ORDER, type RuleField, validateRuleFields } from '../fieldChecks';
 import { validateBenefitRule } from '../ruleChecks';
 import { DEFAULT_BENEFIT_RULE_OPTIONS, windowKindOf } from '../ruleModel';
-import { afterPress } from './afterPress';
 import { CalculationConfigEditor } from './CalculationConfigEditor';
 import { HallSelect } from './HallSelect';
 import {

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
+import { afterPress } from '../../core/views/afterPress';
 
 const [LEAST, MOST] = [55, 180];
 
@@ -21,17 +22,11 @@ export function useGrowingHeight(
 export function useUntilReleased(active: boolean): boolean {
   const [held, setHeld] = useState(false);
   useLayoutEffect(() => {
-    const isPressed = !active && document.documentElement.matches(':active');
-    if (!isPressed) return setHeld(active);
-    let timer: ReturnType<typeof setTimeout>;
-    // The click follows right after it.
-    const released = () => {
-      timer = setTimeout(() => setHeld(false));
-    };
-    window.addEventListener('pointerup', released, { once: true });
+    if (active) return setHeld(true);
+    let isAsked = true;
+    afterPress(() => isAsked && setHeld(false));
     return () => {
-      window.removeEventListener('pointerup', released);
-      clearTimeout(timer);
+      isAsked = false;
     };
   }, [active]);
   return active || held;

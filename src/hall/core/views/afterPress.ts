@@ -22,7 +22,7 @@ window.addEventListener('pointerup', release, true);
 window.addEventListener('pointercancel', release, true);
 
 /**
- * For messages that appear when a field is left: whatever the pointer is about to press must not move away under
+ * For what appears or shrinks when a field is left: whatever the pointer is about to press must not move away under
  * it, or the press is lost.
  */
 export function afterPress(run: () => void): void {
