@@ -3,7 +3,7 @@ import type { Box, BubbleLayout, SpriteSpec } from '../release/types';
 
 type Context = Pick<
   CanvasRenderingContext2D,
-  'save' | 'restore' | 'clearRect' | 'translate' | 'scale' | 'drawImage'
+  'save' | 'restore' | 'clearRect' | 'translate' | 'scale' | 'getTransform' | 'drawImage'
 >;
 
 interface Rect {
@@ -45,8 +45,11 @@ function drawNineCells(
   const along = (size: number, start: number, end: number) => [0, start, size - end, size];
   const sourceX = along(source.width, cuts.left, cuts.right);
   const sourceY = along(source.height, cuts.top, cuts.bottom);
-  const targetX = along(target.width, borders.left * shrink, borders.right * shrink);
-  const targetY = along(target.height, borders.top * shrink, borders.bottom * shrink);
+  // Two cells that meet within a pixel both cover only a part of it, which shows as a line.
+  const { a: scaleX, d: scaleY } = context.getTransform();
+  const onPixels = (places: number[], scale: number) => places.map((at) => Math.round(at * scale) / scale);
+  const targetX = onPixels(along(target.width, borders.left * shrink, borders.right * shrink), scaleX);
+  const targetY = onPixels(along(target.height, borders.top * shrink, borders.bottom * shrink), scaleY);
   for (let row = 0; row < 3; row++) {
     for (let column = 0; column < 3; column++) {
       const cell = (x: number[], y: number[]) => {

@@ -21,13 +21,14 @@ it.each([
 });
 
 describe('drawing', () => {
-  const record = () => {
+  const record = (density = 1) => {
     const cells: number[][] = [];
     const turns: number[][] = [];
     const context = {
       save: vi.fn(),
       restore: vi.fn(),
       clearRect: vi.fn(),
+      getTransform: () => ({ a: density, d: density }),
       translate: (...at: number[]) => turns.push(at),
       scale: (...by: number[]) => turns.push(by),
       drawImage: (_image: unknown, ...cell: number[]) => cells.push(cell),
@@ -49,10 +50,17 @@ describe('drawing', () => {
   });
 
   it('shrinks the corners of a bubble that is too small for them, and leaves out what has no area', () => {
-    const { context, cells } = record();
+    const { context, cells } = record(2);
     drawBubbleNineSlice(context, image, layout(), 4, 50);
     expect(cells).toHaveLength(6);
     expect(cells[0]!.slice(4)).toEqual([0, 0, 2, 1.5]);
+  });
+
+  it('lets cells meet between two pixels of the screen, where no line shows', () => {
+    const { context, cells } = record(1.5);
+    drawBubbleNineSlice(context, image, layout(), 100, 50);
+    const edges = cells.flatMap(([, , , , x, y, width, height]) => [x!, y!, x! + width!, y! + height!]);
+    for (const edge of edges) expect((edge * 1.5) % 1).toBeCloseTo(0);
   });
 
   it('fits a frame in whole where nothing is stretched', () => {
