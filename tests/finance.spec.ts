@@ -500,7 +500,7 @@ test('two managers, one set of rules: what both have written is saved', async ({
   const editor = page.getByRole('dialog');
   const last = editor.getByLabel('名次至');
   await last.fill('');
-  await last.pressSequentially('10');
+  await last.pressSequentially('10-');
   await last.blur();
   await expect(last).toHaveValue('10');
 

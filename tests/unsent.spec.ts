@@ -106,7 +106,7 @@ test('a top card, a notice and a comment are asked about, too', async ({ corvale
   await button(owner, '排档功能').click();
   await owner.getByRole('menuitem', { name: '置顶卡设置' }).click();
   await button(owner, '添加置顶卡').click();
-  await owner.getByRole('spinbutton', { name: '数量' }).fill('3');
+  await owner.getByRole('textbox', { name: '数量' }).fill('3');
   await isAsked(owner, '3');
   await button(owner, '关闭置顶卡设置').click();
 

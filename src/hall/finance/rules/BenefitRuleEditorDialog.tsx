@@ -1,6 +1,7 @@
 import { Button, Input } from 'antd';
 import { type ReactNode, useId, useState } from 'react';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
+import { wholeNumberField } from '../../../base/Utils/typedNumber';
 import type { BenefitRule, BenefitRuleOptions, OptionEntry } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import type { SettlementCycle, WindowKind } from '../../core/records/finance';
@@ -324,15 +325,11 @@ function WindowFields({ kind, shown, entries, hours, error, disabled, onChoose, 
             {({ id }) => (
               <Input
                 id={id}
-                type="number"
-                min={0}
-                max={23}
-                step={1}
+                {...wholeNumberField(0, 23, (text) => onHour(end, text))}
                 aria-label={index === 0 ? '通宵开始整点' : '通宵结束整点'}
                 value={hours[index]}
                 disabled={disabled}
                 status={error ? 'error' : undefined}
-                onChange={(event) => onHour(end, event.target.value)}
               />
             )}
           </Labelled>

@@ -1,6 +1,7 @@
 import { Input } from 'antd';
 import { type ReactNode, useId, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
+import { wholeNumberField } from '../../../base/Utils/typedNumber';
 import type { MetricBinding } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import { BINDING_UNIT_LABELS } from '../ruleModel';
@@ -55,29 +56,29 @@ interface NumberFieldProps extends Omit<FieldProps, 'children'> {
   onChange: (value: number) => void;
 }
 
-/** What is typed stays as it is until the field is left: an emptied one isn't 0 yet to whoever types on. */
+/** What is typed stays as it is until the field is left. One that is left empty has its earlier number again. */
 export function NumberField(props: NumberFieldProps) {
-  const { value, min, max, disabled, late = false, onChange, ...field } = props;
-  const [typed, setTyped] = useState<string>();
-  const hand = (text: string) => Number(text) !== value && onChange(Number(text));
+  const { value, min, max = Number.MAX_SAFE_INTEGER, disabled, late = false, onChange, ...field } = props;
+  const [edit, setEdit] = useState<{ text: string; before: number }>();
+  const hand = ({ text, before }: { text: string; before: number }) => {
+    const number = text ? Number(text) : before;
+    if (number !== value) onChange(number);
+  };
   return (
     <Field {...field}>
       {(names) => (
         <Input
           {...names}
-          type="number"
-          min={min}
-          max={max}
-          step={1}
-          value={typed ?? value}
+          {...wholeNumberField(min, max, (text) => {
+            const next = { text, before: edit?.before ?? value };
+            setEdit(next);
+            if (!late) hand(next);
+          })}
+          value={edit?.text ?? value}
           disabled={disabled}
-          onChange={(event) => {
-            setTyped(event.target.value);
-            if (!late) hand(event.target.value);
-          }}
           onBlur={() => {
-            setTyped(undefined);
-            if (late && typed !== undefined) hand(typed);
+            setEdit(undefined);
+            if (late && edit) hand(edit);
           }}
         />
       )}

@@ -5,6 +5,7 @@ import { Icon } from '../../../base/Components/Look/Icon';
 import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
+import { wholeNumberField } from '../../../base/Utils/typedNumber';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
@@ -117,14 +118,9 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
         <label className="zr-hall-grant-row">
           <span>数量</span>
           <input
-            type="number"
-            min={1}
-            max={MOST_CARDS}
+            {...wholeNumberField(1, MOST_CARDS, (text) => setCount(Math.min(Number(text), MOST_CARDS) || ''))}
             value={count}
             disabled={busy}
-            onChange={({ target: { value } }) =>
-              setCount(value && Math.min(Math.max(Math.trunc(Number(value)) || 1, 1), MOST_CARDS))
-            }
             onBlur={() => setCount(count || 1)}
           />
         </label>

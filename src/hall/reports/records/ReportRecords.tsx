@@ -2,6 +2,7 @@ import { Select } from 'antd';
 import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
+import { wholeNumberField } from '../../../base/Utils/typedNumber';
 import type { RunBusy } from '../../../base/Utils/useBusy';
 import { useRedraw } from '../../../base/Utils/useRedraw';
 import type { HallApiClient } from '../../core/api/HallApiClient';
@@ -250,7 +251,7 @@ function GovernOldReport({ report, correct, onRevoke, onCorrect, ...props }: Gov
       />
     );
   }
-  const reportCount = Math.min(Math.max(1, Math.trunc(Number(count)) || 1), MOST_TIMES);
+  const reportCount = Math.min(Math.max(1, Number(count)), MOST_TIMES);
   return (
     <section className="zr-hall-report-correct" aria-label="更正报备">
       <strong>更正报备</strong>
@@ -265,13 +266,10 @@ function GovernOldReport({ report, correct, onRevoke, onCorrect, ...props }: Gov
         />
         <span className="zr-hall-report-input">
           <input
-            type="number"
+            {...wholeNumberField(1, MOST_TIMES, setCount)}
             aria-label="更正后的次数"
-            min={1}
-            max={MOST_TIMES}
             value={count}
             disabled={rest.saving}
-            onChange={(event) => setCount(event.target.value)}
             onBlur={() => setCount(String(reportCount))}
           />
         </span>
