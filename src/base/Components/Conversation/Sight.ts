@@ -13,6 +13,8 @@ const SKIP_EVERY_MS = 500;
 const SKIP_BEYOND = 2;
 /** In px. Below, where people read on, it is as much as the list shows. */
 const NEAR_ABOVE = 160;
+/** WebKit, told by what only it lacks, ends the whole page when skipped rows with floated parts are taken out. */
+const CAN_SKIP = CSS.supports('overflow-anchor', 'auto');
 
 /**
  * Follows which rows are in sight, tells what stands in them when they come near, and lets the browser skip the others.
@@ -99,7 +101,7 @@ export class Sight {
     this.edges = [first, last];
     for (const row of this.fresh) this.laidOut.add(row);
     this.fresh.clear();
-    this.skipTimer ??= setTimeout(this.skipRows, SKIP_EVERY_MS);
+    if (CAN_SKIP) this.skipTimer ??= setTimeout(this.skipRows, SKIP_EVERY_MS);
     this.onChange();
   };
 
