@@ -115,6 +115,13 @@ describe('a line that swallows everything', () => {
     vi.unstubAllGlobals();
     status.mockRestore();
   });
+
+  test('needn’t be waited for by whoever cancels', async () => {
+    const stop = new AbortController();
+    const asked = client.get(`${address}/never`, { signal: stop.signal, slow: true });
+    setTimeout(() => stop.abort(), 100);
+    await expect(asked).rejects.toMatchObject({ msg: '未知错误', status: undefined });
+  });
 });
 
 test('an id that comes as a number keeps all its digits, and what somebody has written stays as it is', async () => {

@@ -156,14 +156,17 @@ function writeConfig(config: RequestConfig = {}): AxiosRequestConfig {
 /** Ends a request after its `timeout`, which begins anew whenever a part of it has left or come. */
 async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<AxiosResponse> {
   const { timeout = SILENCE_MS, data, signal, onUploadProgress, onDownloadProgress } = config;
-  const silence = new AbortController();
+  const outer = signal as AbortSignal | undefined;
+  // Safari lacks `AbortSignal.any` before 17.4.
+  const ending = new AbortController();
+  const end = () => ending.abort();
   const began = performance.now();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const heard = (patience = timeout) => {
     clearTimeout(timer);
     timer = setTimeout(() => {
       if (performance.now() - began < WORK_MS && mayWaitForPictures()) heard();
-      else silence.abort();
+      else end();
     }, patience);
   };
   const left = (progress: AxiosProgressEvent) => {
@@ -178,16 +181,19 @@ async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<Axios
     onDownloadProgress?.(progress);
   };
   heard();
+  outer?.addEventListener('abort', end);
+  if (outer?.aborted) end();
   try {
     return await axios.getAdapter(['xhr', 'http'])({
       ...config,
       timeout: 0,
-      signal: AbortSignal.any([silence.signal, ...(signal ? [signal as AbortSignal] : [])]),
+      signal: ending.signal,
       onUploadProgress: data && left,
       onDownloadProgress: came,
     });
   } finally {
     clearTimeout(timer);
+    outer?.removeEventListener('abort', end);
   }
 }
 

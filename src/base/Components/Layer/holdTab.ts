@@ -1,3 +1,5 @@
+import { isVisible } from './isVisible';
+
 const candidates = 'button, a[href], input, select, textarea, summary, [tabindex]';
 
 /** What the Tab key reaches inside this element, in its order. */
@@ -7,7 +9,7 @@ export function focusable(layer: HTMLElement): HTMLElement[] {
       one.tabIndex >= 0 &&
       !one.matches(':disabled') &&
       !one.closest('[aria-hidden="true"]') &&
-      one.checkVisibility({ visibilityProperty: true }),
+      isVisible(one, { visibilityProperty: true }),
   );
 }
 

@@ -1,12 +1,13 @@
 import { focusAround } from '../../Utils/focusAround';
 import { isComposing } from '../../Utils/isComposing';
+import { isVisible } from './isVisible';
 
 /** Whoever takes care of the focus by themselves goes first. */
 const PATIENCE_MS = 60;
 
 const isFree = () => document.activeElement === document.body;
 const isDialogOpen = () =>
-  [...document.querySelectorAll('[aria-modal="true"]')].some((one) => one.checkVisibility());
+  [...document.querySelectorAll('[aria-modal="true"]')].some((one) => isVisible(one));
 
 /**
  * What has the focus may go away or be disabled, and the keyboard would speak to nobody: not even Escape would reach

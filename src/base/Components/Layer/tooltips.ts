@@ -1,4 +1,5 @@
 import { beside } from './beside';
+import { isVisible } from './isVisible';
 import './arrow.css';
 import './tooltips.css';
 
@@ -107,6 +108,6 @@ function isAllThere(element: Element, text: string): boolean {
   return [element, ...element.querySelectorAll('*')].every((part) => {
     const { scrollWidth, clientWidth, scrollHeight, clientHeight } = part;
     const isCut = clientWidth > 0 && (scrollWidth > clientWidth || scrollHeight > clientHeight + 2);
-    return !isCut && part.checkVisibility({ opacityProperty: true });
+    return !isCut && isVisible(part, { opacityProperty: true });
   });
 }
