@@ -53,5 +53,10 @@ export default defineConfig({
   // The same build is opened from a web server and, in the desktop shell, from a scheme of its own.
   base: './',
   plugins: [react(), withDownloadPage(), withAnimationRuntime()],
-  build: { target: 'chrome120', chunkSizeWarningLimit: 750, license: { fileName: 'licenses.md' } },
+  build: {
+    target: 'chrome120',
+    cssTarget: ['chrome120', 'safari17.5'],
+    chunkSizeWarningLimit: 750,
+    license: { fileName: 'licenses.md' },
+  },
 });
