@@ -68,6 +68,22 @@ test('pictures that a broken line kept away come with the next one', async ({ co
   await expect(pictures(page).locator('img')).toBeVisible();
 });
 
+test('pictures of a chat that was left hold up no other', async ({ corvale }) => {
+  const control = corvale.control!;
+  const [me, friend] = [uidOf('知夏'), uidOf('南栖')];
+  // More than a browser loads at once, all in sight.
+  for (let index = 0; index < 8; index++)
+    control.sendMessage(friend, me, 1, { type: 2, url: `file/${index}.png`, width: 100, height: 40 });
+  const { release } = control.next('GET file/', 'hold', 8);
+  const page = await corvale.open('知夏');
+  await openChat(page, '南栖');
+  const loading = () => control.requests.filter(({ path }) => path.startsWith('file/')).length;
+  await expect.poll(loading).toBe(6);
+  await openChat(page, '白榆');
+  await expect(message(page, '在吗')).toBeVisible();
+  release();
+});
+
 test('what is deleted before it has left is never sent', async ({ corvale }) => {
   const control = corvale.control!;
   const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open('白榆')]);

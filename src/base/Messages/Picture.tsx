@@ -1,6 +1,7 @@
 import { type MouseEvent, type SyntheticEvent, useEffect, useState } from 'react';
 import { Icon } from '../Components/Look/Icon';
 import { onConnected } from '../Service/onConnected';
+import { stopWhenGone } from '../Utils/stopWhenGone';
 import type { Size } from './mediaSize';
 import './picture.css';
 
@@ -44,11 +45,14 @@ export function Picture({ src, size, alt = '' }: PictureProps) {
   }
   return (
     <img
+      ref={stopWhenGone}
       className="zr-message-picture"
       src={src}
       alt={alt}
       style={size}
       loading="lazy"
+      // On a slow line the next chat goes first.
+      fetchPriority="low"
       decoding="async"
       draggable={false}
       onError={() => setFailed(src)}

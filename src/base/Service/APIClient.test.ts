@@ -63,6 +63,7 @@ describe('a line that swallows everything', () => {
   beforeAll(async () => {
     silent = createServer((request, response) => {
       request.resume();
+      if (request.url === '/begun') response.write('1');
       if (request.url === '/late') setTimeout(() => response.end('1'), 2000);
       if (request.url !== '/slowly') return;
       const parts = [...'"123456"'];
@@ -112,6 +113,18 @@ describe('a line that swallows everything', () => {
     // The connection of the chats hears nothing, either.
     status.mockReturnValue(ConnectStatus.Disconnect);
     await expect(client.get(`${address}/late`)).rejects.toMatchObject({ msg: '未知错误' });
+    vi.unstubAllGlobals();
+    status.mockRestore();
+  });
+
+  test('is told from a slow one whose files let nothing else leave, unless these are silent, too', async () => {
+    const status = vi.spyOn(im.connectManager, 'status', 'get').mockReturnValue(ConnectStatus.Connected);
+    vi.stubGlobal('document', { images: [] });
+    const six = (path: string) => Array.from({ length: 6 }, () => client.get(`${address}/${path}`));
+    const [late] = await Promise.all([client.get(`${address}/late`), ...six('slowly')]);
+    expect(late).toBe(1);
+    const ends = await Promise.allSettled(six('begun'));
+    expect(ends.map((end) => end.status)).toEqual(Array(6).fill('rejected'));
     vi.unstubAllGlobals();
     status.mockRestore();
   });

@@ -17,6 +17,11 @@ const WORK_MS = 120_000;
 const SLOW_LINE = 20;
 /** Browsers keep so many connections to a service. */
 const CONNECTIONS = 6;
+/** In px: so far from sight they load pictures on a slow line. */
+const PICTURES_AHEAD = 2500;
+
+/** Requests that have a connection, since something of them has left or come. */
+const underway = new Set<object>();
 
 /**
  * Ids of messages may come as numbers, of which `JSON.parse` would drop the last digits: makes texts of them. What
@@ -165,11 +170,12 @@ async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<Axios
   const heard = (patience = timeout) => {
     clearTimeout(timer);
     timer = setTimeout(() => {
-      if (performance.now() - began < WORK_MS && mayWaitForPictures()) heard();
+      if (performance.now() - began < WORK_MS && mayWaitForOthers(config)) heard();
       else end();
     }, patience);
   };
   const left = (progress: AxiosProgressEvent) => {
+    underway.add(config);
     const { loaded, total } = progress;
     // Nothing more will be heard of a file until the service has dealt with it.
     const isFile = data instanceof FormData && loaded === total;
@@ -177,6 +183,7 @@ async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<Axios
     onUploadProgress?.(progress);
   };
   const came = (progress: AxiosProgressEvent) => {
+    underway.add(config);
     heard();
     onDownloadProgress?.(progress);
   };
@@ -194,18 +201,23 @@ async function sendWhileHeard(config: InternalAxiosRequestConfig): Promise<Axios
   } finally {
     clearTimeout(timer);
     outer?.removeEventListener('abort', end);
+    underway.delete(config);
   }
 }
 
-/** On a slow line pictures may take all connections: what is asked for meanwhile hasn't even left the page. */
-function mayWaitForPictures(): boolean {
+/**
+ * On a slow line pictures and files may take all connections: what is asked for meanwhile hasn't even left the page.
+ */
+function mayWaitForOthers(request: object): boolean {
   if (im.connectManager.status !== ConnectStatus.Connected) return false;
-  const loading = [...document.images].filter((image) => {
+  const pictures = [...document.images].filter((image) => {
+    if (image.complete) return false;
     const { top, bottom } = image.getBoundingClientRect();
-    // Those out of sight may not have begun.
-    return !image.complete && bottom > top && bottom > 0 && top < innerHeight;
+    return bottom > top && bottom > -PICTURES_AHEAD && top < innerHeight + PICTURES_AHEAD;
   });
-  return loading.length >= CONNECTIONS;
+  // One that has a connection waits for none, or silent ones would keep each other alive.
+  const requests = underway.has(request) ? 0 : underway.size;
+  return pictures.length + requests >= CONNECTIONS;
 }
 
 /** Browsers log whole rejections that nobody handles: the token and what was sent must not be in them. */

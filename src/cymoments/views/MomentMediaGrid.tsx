@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { lateView } from '../../base/Components/Look/lateView';
+import { stopWhenGone } from '../../base/Utils/stopWhenGone';
 import { momentMediaURL } from '../api/MomentsRepository';
 import type { MomentRecord } from '../model/records';
 import './momentMediaGrid.css';
@@ -50,6 +51,7 @@ export function MomentMediaGrid({ moment, alt }: MomentMediaGridProps) {
           onClick={() => setOpen(index)}
         >
           <img
+            ref={stopWhenGone}
             className="zr-picture"
             src={picture.src}
             alt={picture.alt}

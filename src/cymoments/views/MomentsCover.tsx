@@ -3,6 +3,7 @@ import { ZRAvatar } from '../../base/Components/Avatar/ZRAvatar';
 import { Scene, type SceneRange } from '../../base/Components/Look/Scene';
 import { toast } from '../../base/Components/Look/toast';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { stopWhenGone } from '../../base/Utils/stopWhenGone';
 import { useBusy } from '../../base/Utils/useBusy';
 import { Channel } from '../../im/Channel';
 import { ChannelTypePerson } from '../../im/wire';
@@ -70,6 +71,7 @@ export function MomentsCover({ user, height }: MomentsCoverProps) {
       )}
       <img
         key={address}
+        ref={stopWhenGone}
         className="zr-moments-cover-picture zr-picture"
         // Unseen until it is there: some have none.
         hidden={loaded !== address}

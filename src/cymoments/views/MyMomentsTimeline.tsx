@@ -1,6 +1,7 @@
 import { Icon } from '../../base/Components/Look/Icon';
 import { PictureMark } from '../../base/Components/Look/PictureMark';
 import { everyMinute } from '../../base/Utils/everyMinute';
+import { stopWhenGone } from '../../base/Utils/stopWhenGone';
 import { useRedraw } from '../../base/Utils/useRedraw';
 import { momentMediaURL } from '../api/MomentsRepository';
 import type { MomentRecord } from '../model/records';
@@ -69,6 +70,7 @@ function Entry({ moment, onOpen }: { moment: MomentRecord; onOpen: (momentNo: st
             <img
               // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may stand there twice
               key={index}
+              ref={stopWhenGone}
               className="zr-picture"
               src={momentMediaURL(path)}
               alt=""

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ListLine } from '../../base/Components/List/ListLine';
 import { Icon } from '../../base/Components/Look/Icon';
+import { stopWhenGone } from '../../base/Utils/stopWhenGone';
 import { momentMediaURL, sharedMomentsRepository } from '../api/MomentsRepository';
 import type { MomentRecord } from '../model/records';
 import './userMomentsEntry.css';
@@ -35,7 +36,14 @@ export function UserMomentsEntry({ uid, name = '', limit = 6, onOpen }: UserMome
       <span className="zr-list-item-title">朋友圈</span>
       <span className="zr-usermoments-pictures">
         {picturesOf(moments, limit).map((path) => (
-          <img key={path} className="zr-picture" src={momentMediaURL(path)} alt="" draggable={false} />
+          <img
+            key={path}
+            ref={stopWhenGone}
+            className="zr-picture"
+            src={momentMediaURL(path)}
+            alt=""
+            draggable={false}
+          />
         ))}
       </span>
       <Icon name="right" size={16} className="zr-list-item-arrow" />

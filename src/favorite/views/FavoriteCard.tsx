@@ -4,6 +4,7 @@ import { Icon } from '../../base/Components/Look/Icon';
 import { PictureMark } from '../../base/Components/Look/PictureMark';
 import { ZRApp } from '../../base/Service/ZRApp';
 import { onlyText } from '../../base/Utils/jsonValues';
+import { stopWhenGone } from '../../base/Utils/stopWhenGone';
 import { linkPieces } from '../links';
 import {
   type FavoriteRecord,
@@ -91,7 +92,14 @@ function Body({ item, onPreview }: FavoriteCardProps) {
 function Picture({ address, onPreview }: { address: string; onPreview?: (address: string) => void }) {
   if (!address) return <span className="zr-favorite-picture">图片</span>;
   const picture = (
-    <img className="zr-picture" src={address} alt="收藏图片" loading="lazy" draggable={false} />
+    <img
+      ref={stopWhenGone}
+      className="zr-picture"
+      src={address}
+      alt="收藏图片"
+      loading="lazy"
+      draggable={false}
+    />
   );
   if (!onPreview) return <span className="zr-favorite-picture">{picture}</span>;
   return (

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { lengthText } from '../../Messages/clockTexts';
 import { MessageContentTypeConst } from '../../Service/Const';
 import { ZRApp } from '../../Service/ZRApp';
+import { stopWhenGone } from '../../Utils/stopWhenGone';
 import { Icon } from '../Look/Icon';
 import type { MessageHit } from './searchHits';
 
@@ -19,6 +20,7 @@ export function MediaTile({ item: { payload = {} }, onClick }: MediaTileProps) {
     <button type="button" className="zr-globalsearch-tile" aria-label={label} onClick={onClick}>
       {path && !failed ? (
         <img
+          ref={stopWhenGone}
           className="zr-picture"
           src={ZRApp.dataSource.commonDataSource.getImageURL(path)}
           alt=""
