@@ -84,6 +84,42 @@ test('pictures of a chat that was left hold up no other', async ({ corvale }) =>
   release();
 });
 
+test('a picture that is closed before anything is seen of it leaves the page free', async ({ corvale }) => {
+  const me = uidOf('知夏');
+  corvale.control!.sendMessage(uidOf('白榆'), me, 1, {
+    type: 2,
+    url: `users/${me}/avatar`,
+    width: 300,
+    height: 200,
+  });
+  const page = await corvale.open('知夏');
+  await openChat(page, '白榆');
+  const closed = page.evaluate(async () => {
+    const { requestAnimationFrame } = window;
+    await new Promise<void>((resolve) => {
+      new MutationObserver((_, observer) => {
+        const mask = document.querySelector<HTMLElement>(
+          '.ant-image-preview-fade-appear-active > [class*=mask]',
+        );
+        if (!mask) return;
+        observer.disconnect();
+        // As on a busy machine: no frame is drawn between its coming and its going.
+        window.requestAnimationFrame = (act) => {
+          queueMicrotask(() => act(performance.now()));
+          return 0;
+        };
+        mask.click();
+        setTimeout(resolve, 50);
+      }).observe(document.body, { subtree: true, childList: true, attributes: true });
+    });
+    window.requestAnimationFrame = requestAnimationFrame;
+  });
+  await pictures(page).click();
+  await closed;
+  await expect(page.locator('.ant-image-preview')).toHaveCount(0);
+  await expect(box(page)).toBeFocused();
+});
+
 test('what is deleted before it has left is never sent', async ({ corvale }) => {
   const control = corvale.control!;
   const [page, other] = await Promise.all([corvale.open('知夏'), corvale.open('白榆')]);

@@ -14,17 +14,20 @@ export interface ImageViewerProps {
 /** Pictures over the whole page, to browse, zoom, move and download. */
 export function ImageViewer({ pictures, start = 0, onClose }: ImageViewerProps) {
   const [open, setOpen] = useState(true);
+  // Nothing of it may have been seen when it is closed. Its fading, which changes nothing then, would never end.
+  const [isThere, setThere] = useState(false);
   const [current, setCurrent] = useState(start);
   return (
     <Image.PreviewGroup
       items={pictures.map(({ src, alt = '图片' }) => ({ src, alt }))}
       preview={{
-        open,
+        open: open || !isThere,
         current,
         onChange: setCurrent,
         onOpenChange: setOpen,
         afterOpenChange: (isOpen) => {
-          if (!isOpen) onClose();
+          if (isOpen) setThere(true);
+          else onClose();
         },
         closeIcon: (
           <span role="img" aria-label="关闭">
