@@ -3,6 +3,10 @@ import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { lateView } from './lateView';
+import { askForBuild } from './pageUpdates';
+import { toast } from './toast';
+
+vi.mock('./pageUpdates', () => ({ askForBuild: vi.fn() }));
 
 let root: Root;
 let frame: HTMLElement;
@@ -16,6 +20,7 @@ beforeEach(() => {
 afterEach(() => {
   act(() => root.unmount());
   frame.remove();
+  vi.restoreAllMocks();
 });
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
@@ -24,6 +29,7 @@ const draw = async (view: ReactNode) => {
   await act(settled);
 };
 const Page = ({ name }: { name: string }) => <h1>{name}</h1>;
+const Dialog = ({ open }: { open: boolean; onCancel: () => void }) => open && <h1>发布</h1>;
 
 test('a failed fetch is repeated by the button and by the next drawing, not by itself', async () => {
   const fetch = vi.fn(() => Promise.reject<typeof Page>(new Error('offline')));
@@ -62,4 +68,34 @@ test('a layer shows neither waiting nor failure', async () => {
   const Late = lateView(() => Promise.reject<typeof Page>(new Error('offline')), null);
   await draw(<Late name="甲" />);
   expect(frame.innerHTML).toBe('');
+});
+
+test('a layer whose script is lost closes, says so once, and comes when it is opened again', async () => {
+  const said: string[] = [];
+  for (const kind of ['error', 'warning'] as const)
+    vi.spyOn(toast, kind).mockImplementation((text) => void said.push(text));
+  const fetch = vi.fn(() => Promise.reject<typeof Dialog>(new Error('lost')));
+  const Late = lateView(fetch, null);
+  const close = vi.fn();
+  const show = (open: boolean) => draw(<Late open={open} onCancel={close} />);
+
+  for (const [build, text] of [
+    ['same', ['页面加载失败']],
+    // Firefox never asks for it again.
+    ['same', ['页面加载失败，请刷新页面后继续使用']],
+    [undefined, ['页面加载失败']],
+    // Of an update something else tells.
+    ['newer', []],
+  ] as const) {
+    vi.mocked(askForBuild).mockResolvedValueOnce(build);
+    await show(true);
+    expect(said.splice(0)).toEqual(text);
+    expect(close).toHaveBeenCalledTimes(1);
+    close.mockClear();
+    await show(false);
+  }
+
+  fetch.mockResolvedValue(Dialog);
+  await show(true);
+  expect(frame.innerHTML).toBe('<h1>发布</h1>');
 });
