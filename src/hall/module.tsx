@@ -2,6 +2,8 @@ import { useContext, useEffect, useState } from 'react';
 import { registerPage } from '../base/Components/Layout/registerPage';
 import { Icon } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
+import { tellOfLoss } from '../base/Components/Look/pageUpdates';
+import { HALL_QUICK_ACTION_EVENT } from '../base/Hall/HallEvents';
 import { ChatDrawn } from '../base/Pages/Chat/ChatDrawn';
 import { installGroupChannelInfoProviderFence } from '../base/Service/GroupChannelInfo';
 import { Menus } from '../base/Service/Menus';
@@ -23,6 +25,7 @@ import { HALL_EVENT_CONTENT_TYPE, HallEventMessageContent } from './core/events/
 import { hallHeaderExpandedKey, normalizeHeaderMode } from './core/runtime/panelModes';
 import { useHallRuntimeOverview } from './core/stores/useHallRuntime';
 import { DataCenterMenuIcon, openDataCenter } from './dataCenter/DataCenterEmptyView';
+import { DataCenterSidebar } from './dataCenter/DataCenterSidebar';
 import { HallSenderRoleTag } from './guild/members/HallSenderRoleTag';
 import { GuideRow } from './lineup/guide/GuideRow';
 import { HallReturnReminderLayer } from './lineup/reminders/HallReturnReminderLayer';
@@ -54,10 +57,6 @@ const SummaryCard = lateView(
 );
 const MemberCard = lateView(
   () => import('./guild/members/HallMemberCard').then((module) => module.HallMemberCard),
-  null,
-);
-const DataCenterSidebar = lateView(
-  () => import('./dataCenter/DataCenterSidebar').then((module) => module.DataCenterSidebar),
   null,
 );
 
@@ -106,8 +105,14 @@ function LineupRoom({ groupNo }: { groupNo: string }) {
 /** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */
 function HeaderListeners() {
   useEffect(() => {
-    // A failed fetch is repeated when a chat draws them.
-    for (const layer of [ToolsMenu, ThanksLayer]) layer.load().catch(() => {});
+    const load = (failed: (failure: unknown) => void) => {
+      for (const layer of [ToolsMenu, ThanksLayer]) layer.load().catch(failed);
+    };
+    // A failed fetch is repeated when a chat draws them, and when somebody presses a button that nobody answers.
+    load(() => {});
+    const pressed = () => load(tellOfLoss);
+    window.addEventListener(HALL_QUICK_ACTION_EVENT, pressed);
+    return () => window.removeEventListener(HALL_QUICK_ACTION_EVENT, pressed);
   }, []);
   return null;
 }

@@ -1,4 +1,5 @@
 import { Icon } from '../base/Components/Look/Icon';
+import { tellOfLoss } from '../base/Components/Look/pageUpdates';
 import { toast } from '../base/Components/Look/toast';
 import { MessageContentTypeConst } from '../base/Service/Const';
 import type { FeatureModule } from '../base/Service/Module';
@@ -35,7 +36,7 @@ function withCalls(step: (calls: Calls) => Promise<void>): void {
   loadCalls().then(
     (calls) => step(calls).catch(calls.showCallError),
     // The browser's own words about the script would say nothing to the user.
-    () => toast.info('音视频操作失败，请重试'),
+    (failure) => tellOfLoss(failure, () => toast.info('音视频操作失败，请重试')),
   );
 }
 

@@ -23,7 +23,7 @@ export function DataCenterEmptyView() {
       <div className="zr-hall-data-center-none">
         {error ? (
           <Failed message={error} onRetry={openAgain} />
-        ) : loading || !halls ? (
+        ) : loading || halls?.length !== 0 ? (
           <Loading text="正在加载厅列表…" />
         ) : (
           <>

@@ -3,10 +3,7 @@ import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { lateView } from './lateView';
-import { askForBuild } from './pageUpdates';
 import { toast } from './toast';
-
-vi.mock('./pageUpdates', () => ({ askForBuild: vi.fn() }));
 
 let root: Root;
 let frame: HTMLElement;
@@ -21,6 +18,7 @@ afterEach(() => {
   act(() => root.unmount());
   frame.remove();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
@@ -74,28 +72,34 @@ test('a layer whose script is lost closes, says so once, and comes when it is op
   const said: string[] = [];
   for (const kind of ['error', 'warning'] as const)
     vi.spyOn(toast, kind).mockImplementation((text) => void said.push(text));
-  const fetch = vi.fn(() => Promise.reject<typeof Dialog>(new Error('lost')));
-  const Late = lateView(fetch, null);
+  const script = document.createElement('script');
+  vi.spyOn(script, 'getAttribute').mockReturnValue('index-1.js');
+  vi.spyOn(document, 'querySelector').mockReturnValue(script);
+  const answer = vi.fn<typeof fetch>();
+  vi.stubGlobal('fetch', answer);
+  const load = vi.fn(() => Promise.reject<typeof Dialog>(new Error('HallReportPanel.js')));
+  const Late = lateView(load, null);
   const close = vi.fn();
   const show = (open: boolean) => draw(<Late open={open} onCancel={close} />);
 
-  for (const [build, text] of [
-    ['same', ['页面加载失败']],
+  for (const [page, text] of [
+    [undefined, '页面加载失败'],
     // Firefox never asks for it again.
-    ['same', ['页面加载失败，请刷新页面后继续使用']],
-    [undefined, ['页面加载失败']],
-    // Of an update something else tells.
-    ['newer', []],
+    ['index-1.js', '页面加载失败，请刷新页面后继续使用'],
+    [undefined, '页面加载失败'],
+    // Of an update something else tells, too.
+    ['index-2.js', '页面加载失败'],
   ] as const) {
-    vi.mocked(askForBuild).mockResolvedValueOnce(build);
+    if (page) answer.mockResolvedValue(new Response(page));
+    else answer.mockRejectedValue(new Error('offline'));
     await show(true);
-    expect(said.splice(0)).toEqual(text);
+    expect(said.splice(0)).toEqual([text]);
     expect(close).toHaveBeenCalledTimes(1);
     close.mockClear();
     await show(false);
   }
 
-  fetch.mockResolvedValue(Dialog);
+  load.mockResolvedValue(Dialog);
   await show(true);
   expect(frame.innerHTML).toBe('<h1>发布</h1>');
 });

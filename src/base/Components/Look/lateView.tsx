@@ -7,10 +7,10 @@ import {
   useEffectEvent,
   useState,
 } from 'react';
+import { Listeners } from '../../../im/Listeners';
 import { useBusy } from '../../Utils/useBusy';
-import { askForBuild } from './pageUpdates';
+import { isPageReplaced, tellOfLoss } from './pageUpdates';
 import { Failed, Loading } from './States';
-import { toast } from './toast';
 
 type State = 'waiting' | 'failed' | 'there';
 
@@ -29,10 +29,7 @@ interface Source {
   view?: ElementType;
   waiting: ReactNode | StandIn;
   load(): Promise<unknown>;
-  /** How often its script was lost. */
-  losses: number;
-  /** Lost again though the service answers: only Chromium asks a second time for a script before the page is new. */
-  needsNewPage: boolean;
+  arrived: Listeners<[]>;
 }
 
 /** How a layer is told to open, and tells that it closes. */
@@ -55,16 +52,15 @@ export function lateView<View extends ElementType>(
   let fetching: Promise<void> | undefined;
   const source: Source = {
     waiting,
-    losses: 0,
-    needsNewPage: false,
+    arrived: new Listeners(),
     load: () => {
       fetching ??= fetch().then(
         (view) => {
           source.view = view;
+          source.arrived.tell();
         },
         (failure) => {
           fetching = undefined;
-          source.losses += 1;
           throw failure;
         },
       );
@@ -79,59 +75,54 @@ function Late({ source, properties }: { source: Source; properties: object }): R
   const { waiting } = source;
   const isLayer = waiting === null || typeof waiting === 'function';
   const { open, onCancel, onClose = onCancel }: LayerProps = isLayer ? properties : {};
-  const isClosed = open === false;
   const [state, setState] = useState<State>('waiting');
-  const failed = useEffectEvent(() => {
+  const [needsNewPage, setNeedsNewPage] = useState<Promise<boolean>>();
+  const failed = useEffectEvent((failure: unknown) => {
     setState('failed');
-    if (isLayer && !onClose) return;
     onClose?.();
-    tellOfLoss(source, isLayer);
+    // A page says so in its place.
+    if (!isLayer) setNeedsNewPage(tellOfLoss(failure, () => {}));
+    else if (onClose) void tellOfLoss(failure);
   });
   useEffect(() => {
     if (source.view) return;
-    // Opened again, it tries again.
-    if (isClosed) setState('waiting');
-    if (isClosed || state !== 'waiting') return;
+    // Somebody else may ask for it with more luck.
+    if (state !== 'waiting') return source.arrived.add(() => setState('there'));
     let gone = false;
-    const unlessGone = (act: () => void) => () => {
-      if (!gone) act();
-    };
     // The press that asked for it ends first.
     const timer = setTimeout(() =>
       source.load().then(
-        unlessGone(() => setState('there')),
-        unlessGone(failed),
+        () => !gone && setState('there'),
+        (failure) => !gone && failed(failure),
       ),
     );
     return () => {
       gone = true;
       clearTimeout(timer);
     };
-  }, [source, state, isClosed]);
+  }, [source, state]);
+  // It may stay drawn while it is closed.
+  useEffect(() => {
+    if (open) setState((state) => (state === 'failed' ? 'waiting' : state));
+  }, [open]);
 
   if (source.view) return createElement(source.view, properties);
   if (typeof waiting === 'function') return state === 'waiting' && waiting(properties);
   if (state !== 'failed') return waiting;
-  return waiting && <NotLoaded source={source} onRetry={() => setState('waiting')} />;
+  return waiting && <NotLoaded needsNewPage={needsNewPage} onRetry={() => setState('waiting')} />;
 }
 
-/** A page says in its place that it failed; a layer has none. */
-async function tellOfLoss(source: Source, isLayer: boolean): Promise<void> {
-  const isAgain = source.losses > 1;
-  const build = await askForBuild();
-  source.needsNewPage = isAgain && build === 'same';
-  // Of a newer one `tellOfUpdates` tells.
-  if (!isLayer || build === 'newer') return;
-  if (source.needsNewPage) toast.warning('页面加载失败，请刷新页面后继续使用', 6);
-  else toast.error('页面加载失败');
+interface NotLoadedProps {
+  needsNewPage?: Promise<boolean>;
+  onRetry: () => void;
 }
 
-function NotLoaded({ source, onRetry }: { source: Source; onRetry: () => void }) {
+function NotLoaded({ needsNewPage, onRetry }: NotLoadedProps) {
   const [busy, run] = useBusy();
   // Whoever has gone on to another view by the time of the answer isn't interrupted there.
   const retry = () =>
     run(
-      async () => source.needsNewPage || (await askForBuild()) === 'newer',
+      async () => (await needsNewPage) || (await isPageReplaced()),
       (needsNewPage) => (needsNewPage ? window.location.reload() : onRetry()),
       () => {},
     );

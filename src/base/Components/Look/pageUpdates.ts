@@ -2,25 +2,11 @@ import { assetURL } from '../../Utils/assetURL';
 import { toast } from './toast';
 
 /** What the service gives out now: the build of this page or a newer one. Nothing if it doesn't answer. */
-type Build = 'same' | 'newer' | undefined;
-
-let asking: Promise<Build> | undefined;
-
-/** Whoever asks about the same loss gets the same answer. */
-export function askForBuild(): Promise<Build> {
-  asking ??= ask().finally(() => {
-    asking = undefined;
-  });
-  return asking;
-}
-
-async function ask(): Promise<Build> {
+async function askForBuild(): Promise<'same' | 'newer' | undefined> {
   const script = document.querySelector('script[type="module"]')?.getAttribute('src');
   if (!script) return undefined;
   try {
-    // Somebody waits to hear why nothing opens.
-    const signal = AbortSignal.timeout(10_000);
-    const page = await fetch(assetURL('./index.html'), { cache: 'no-store', signal });
+    const page = await fetch(assetURL('./index.html'), { cache: 'no-store' });
     if (!page.ok) return undefined;
     return (await page.text()).includes(script) ? 'same' : 'newer';
   } catch {
@@ -28,12 +14,32 @@ async function ask(): Promise<Build> {
   }
 }
 
-/**
- * A newer build has taken the place of this page's: what the page hasn't fetched yet is gone for good. Whatever needs
- * a late script says in its own words that it failed, but not that trying again won't help.
- */
+/** A newer build has taken the place of this page's: what the page hasn't fetched yet is gone for good. */
+export const isPageReplaced = async (): Promise<boolean> => (await askForBuild()) === 'newer';
+
+/** Whatever needs a late script says in its own words that it failed, but not that trying again won't help. */
 export function tellOfUpdates(): void {
   window.addEventListener('vite:preloadError', async () => {
-    if ((await askForBuild()) === 'newer') toast.warning('Corvale已更新，请刷新页面后继续使用', 6);
+    if (await isPageReplaced()) toast.warning('Corvale已更新，请刷新页面后继续使用', 6);
   });
+}
+
+/** How often each script was lost, by the browser's words, which name it everywhere but in WebKit. */
+const losses = new Map<string, number>();
+
+/**
+ * For whoever waited for a late script and didn't get it: `tell` says so, unless only a new page helps. Resolves with
+ * whether it is so: Firefox and WebKit never ask again for a script that they have lost.
+ */
+export async function tellOfLoss(
+  failure: unknown,
+  tell: () => void = () => toast.error('页面加载失败'),
+): Promise<boolean> {
+  const script = String(failure);
+  const count = (losses.get(script) ?? 0) + 1;
+  losses.set(script, count);
+  const needsNewPage = count > 1 && (await askForBuild()) === 'same';
+  if (needsNewPage) toast.warning('页面加载失败，请刷新页面后继续使用', 6);
+  else tell();
+  return needsNewPage;
 }
