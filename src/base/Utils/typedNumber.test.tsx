@@ -2,7 +2,7 @@
 import { act, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { wholeNumberField } from './typedNumber';
+import { wholeNumber, wholeNumberField } from './typedNumber';
 
 function Field() {
   const [text, setText] = useState('3');
@@ -30,12 +30,19 @@ it.each([
   ['10-', '10'],
   ['１２', '12'],
   ['1,000', '1000'],
-  ['1.5', '1'],
+  ['本周麦序前二十名共计人数：20', '20'],
   ['', ''],
 ])('"%s" is the whole number "%s"', (typed, digits) => {
   const { field, type } = draw();
   type(typed);
   expect(field.value).toBe(digits);
+});
+
+it('takes what is typed after a point for no more digits', () => {
+  const { field, type } = draw();
+  type('');
+  for (const key of '5.0') type(field.value + key);
+  expect(wholeNumber(field.value)).toBe(5);
 });
 
 it('leaves what an input method is composing alone until it has ended', () => {

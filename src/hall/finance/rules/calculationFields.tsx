@@ -1,7 +1,7 @@
 import { Input } from 'antd';
 import { type ReactNode, useId, useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
-import { wholeNumberField } from '../../../base/Utils/typedNumber';
+import { wholeNumber, wholeNumberField } from '../../../base/Utils/typedNumber';
 import type { MetricBinding } from '../../core/records/benefitRules';
 import type { MetricDefinition } from '../../core/records/dataCenter';
 import { BINDING_UNIT_LABELS } from '../ruleModel';
@@ -61,7 +61,7 @@ export function NumberField(props: NumberFieldProps) {
   const { value, min, max = Number.MAX_SAFE_INTEGER, disabled, late = false, onChange, ...field } = props;
   const [edit, setEdit] = useState<{ text: string; before: number }>();
   const hand = ({ text, before }: { text: string; before: number }) => {
-    const number = text ? Number(text) : before;
+    const number = text ? wholeNumber(text) : before;
     if (number !== value) onChange(number);
   };
   return (

@@ -5,7 +5,7 @@ import { Icon } from '../../../base/Components/Look/Icon';
 import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
 import { useReading } from '../../../base/Service/useReading';
-import { wholeNumberField } from '../../../base/Utils/typedNumber';
+import { wholeNumber, wholeNumberField } from '../../../base/Utils/typedNumber';
 import { useBusy } from '../../../base/Utils/useBusy';
 import type { HallApiClient } from '../../core/api/HallApiClient';
 import { HallApiError, hallRequestErrorText, hallWriteErrorText } from '../../core/api/HallApiError';
@@ -36,7 +36,7 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
   const [owner, setOwner] = useState<HallGroupMember>();
   const [chosenType, setType] = useState('');
   /** Empty while another number is being written; that counts as 1. */
-  const [count, setCount] = useState<number | ''>(1);
+  const [count, setCount] = useState('1');
   const [date, setDate] = useState('');
   const [picker, setPicker] = useState<'owner' | 'type' | 'date'>();
   const [busy, run] = useBusy();
@@ -57,7 +57,7 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
     const body = {
       owner_uid: owner.uid,
       top_type_id: type.type_id,
-      count: count || 1,
+      count: wholeNumber(count) || 1,
       permanent: false,
       expires_at: new Date(`${date}T00:00+08:00`).toISOString(),
     };
@@ -118,10 +118,12 @@ export function GrantForm({ groupNo, repository, types, reload, onGranted, onClo
         <label className="zr-hall-grant-row">
           <span>数量</span>
           <input
-            {...wholeNumberField(1, MOST_CARDS, (text) => setCount(Math.min(Number(text), MOST_CARDS) || ''))}
+            {...wholeNumberField(1, MOST_CARDS, (text) =>
+              setCount(Number(text) > MOST_CARDS ? String(MOST_CARDS) : text),
+            )}
             value={count}
             disabled={busy}
-            onBlur={() => setCount(count || 1)}
+            onBlur={() => setCount(String(wholeNumber(count) || 1))}
           />
         </label>
         <div className="zr-hall-grant-row">

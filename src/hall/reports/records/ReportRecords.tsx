@@ -2,7 +2,7 @@ import { Select } from 'antd';
 import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../../base/Components/Look/toast';
 import { useChanged, useLeave } from '../../../base/Service/unsent';
-import { wholeNumberField } from '../../../base/Utils/typedNumber';
+import { wholeNumber, wholeNumberField } from '../../../base/Utils/typedNumber';
 import type { RunBusy } from '../../../base/Utils/useBusy';
 import { useRedraw } from '../../../base/Utils/useRedraw';
 import type { HallApiClient } from '../../core/api/HallApiClient';
@@ -251,7 +251,7 @@ function GovernOldReport({ report, correct, onRevoke, onCorrect, ...props }: Gov
       />
     );
   }
-  const reportCount = Math.min(Math.max(1, Number(count)), MOST_TIMES);
+  const reportCount = Math.min(Math.max(1, wholeNumber(count)), MOST_TIMES);
   return (
     <section className="zr-hall-report-correct" aria-label="更正报备">
       <strong>更正报备</strong>
