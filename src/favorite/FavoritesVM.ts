@@ -3,9 +3,10 @@ import { LatestRead } from '../base/Service/LatestRead';
 import { fileAddress } from '../base/Service/openFile';
 import { ProviderListener } from '../base/Service/Provider';
 import { sendToChats } from '../base/Service/sendToChats';
+import { tellNotSent } from '../base/Service/tellNotSent';
 import { ZRApp } from '../base/Service/ZRApp';
 import { copyText } from '../base/Utils/copyText';
-import { failureMessage, logFailure } from '../base/Utils/Failure';
+import { logFailure } from '../base/Utils/Failure';
 import { saveBlob, saveFile } from '../base/Utils/saveFile';
 import type { Channel } from '../im/Channel';
 import { loadAllFavorites, loadFavorites } from './loader';
@@ -164,7 +165,7 @@ export class FavoritesVM extends ProviderListener {
     }
     sendToChats(() => records.map((record) => favoriteToMessageContent(record)!), channels).then(
       () => toast.success('收藏已转发'),
-      (failure) => toast.error(failureMessage(failure, '转发失败，请重试')),
+      (failure) => tellNotSent(failure, '转发失败，请重试'),
     );
     records.forEach(markFavoriteUsed);
     this.leaveMultiSelect();

@@ -3,7 +3,15 @@ import { Channel } from './Channel';
 import type { ContentRegistry } from './ContentRegistry';
 import type { Conversations } from './Conversations';
 import { Listeners } from './Listeners';
-import { Message, type MessageExtra, MessageHeader, MessageStatus, Setting } from './Message';
+import {
+  Message,
+  type MessageExtra,
+  MessageHeader,
+  MessageStatus,
+  SendCancelled,
+  type SendRefused,
+  Setting,
+} from './Message';
 import type { MessageContent } from './MessageContent';
 import { newClientMsgNo, nextClientSeq } from './numbers';
 import { type Line, Outbox } from './Outbox';
@@ -19,7 +27,7 @@ interface Sent {
   message: Message;
   task?: MessageTask;
   accept(): void;
-  refuse(reason: number): void;
+  refuse(failure: SendRefused): void;
 }
 
 /** The road of a message out and in. */
@@ -72,7 +80,7 @@ export class Chat implements ChatManager {
     sent?.task?.cancel();
     this.outbox.drop(message);
     // One that was still uploading: refused later, it would be the last message of its chat again.
-    if (sent) this.refuse(sent, Reason.unknown);
+    if (sent) this.refuse(sent, Reason.unknown, new SendCancelled(Reason.unknown, ''));
   }
 
   addMessageListener(listener: MessageListener): void {
@@ -136,12 +144,12 @@ export class Chat implements ChatManager {
     sent.accept();
   }
 
-  private refuse(sent: Sent, reason: number): void {
+  private refuse(sent: Sent, reason: number, failure?: SendRefused): void {
     const { message } = sent;
     if (message.status === MessageStatus.Fail) return;
     message.status = MessageStatus.Fail;
     this.tellOutcome(message, reason);
-    sent.refuse(reason);
+    sent.refuse(failure ?? sendRefused(reason, message.channel.channelType));
   }
 
   private tellOutcome(message: Message, reasonCode: number): void {
@@ -186,7 +194,7 @@ export class Chat implements ChatManager {
       sent = {
         message,
         accept,
-        refuse: (reason) => reject(sendRefused(reason, message.channel.channelType)),
+        refuse: reject,
       };
     });
     message.acknowledged = looseEnd(answer);

@@ -65,6 +65,9 @@ export class SendRefused extends Error {
   }
 }
 
+/** Its writer has taken the message back before it had left, and needn't be told that it wasn't sent. */
+export class SendCancelled extends SendRefused {}
+
 export class Message {
   header = new MessageHeader();
   setting = new Setting();

@@ -25,6 +25,9 @@ export async function clearChat(channel: Channel): Promise<void> {
   const hasArrived = lastMessage && lastMessage.messageSeq > newestSeq;
   if (conversation.lastMessage === lastMessage && !hasArrived) conversation.lastMessage = undefined;
   conversation.unread = Math.min(conversation.unread, conversation.newestSeq - newestSeq);
-  im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
   ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
+  // It stood before one that wasn't sent: only the service knows it.
+  const isUnknown = !conversation.lastMessage && conversation.newestSeq > newestSeq;
+  if (isUnknown) await im.conversationManager.sync().catch(() => {});
+  im.conversationManager.notifyConversationListeners(conversation, ConversationAction.update);
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { im } from '../../im';
 import { Channel, ChannelInfo } from '../../im/Channel';
 import { MessageText } from '../../im/contents/MessageText';
-import { Message, SendRefused } from '../../im/Message';
+import { Message, SendCancelled, SendRefused } from '../../im/Message';
 import { sendToChats } from './sendToChats';
 
 test('each chat gets its message as its settings say, and success is told once all have taken it', async () => {
@@ -30,4 +30,9 @@ test('each chat gets its message as its settings say, and success is told once a
   answers[2](new SendRefused(11, '你已被禁言或全员禁言'));
   answers[3]();
   await expect(refused).rejects.toMatchObject({ msg: '你已被禁言或全员禁言' });
+
+  const halfCleared = sendToChats(() => [new MessageText('你好')], chats);
+  answers[4](new SendCancelled(0, ''));
+  answers[5]();
+  await halfCleared;
 });

@@ -5,8 +5,8 @@ import type { ConversationContext } from '../../base/Service/ConversationContext
 import { type Contacts, isFriend } from '../../base/Service/DataSource/Contacts';
 import { LatestRead } from '../../base/Service/LatestRead';
 import { ProviderListener } from '../../base/Service/Provider';
+import { tellNotSent } from '../../base/Service/tellNotSent';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { failureMessage } from '../../base/Utils/Failure';
 import { cardName } from './friends';
 import { cardOf } from './shareCard';
 
@@ -74,7 +74,7 @@ export class CardSendVM extends ProviderListener {
       toast.success('名片已发送');
       done = true;
     } catch (failure) {
-      toast.error(failureMessage(failure, '名片发送失败'));
+      tellNotSent(failure, '名片发送失败');
     }
     clearTimeout(patience);
     this.sent(opening, done);

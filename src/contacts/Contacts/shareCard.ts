@@ -2,8 +2,8 @@ import { toast } from '../../base/Components/Look/toast';
 import { Card } from '../../base/Messages/Contents/Card';
 import type { Contacts } from '../../base/Service/DataSource/Contacts';
 import { sendToChats } from '../../base/Service/sendToChats';
+import { tellNotSent } from '../../base/Service/tellNotSent';
 import { ZRApp } from '../../base/Service/ZRApp';
-import { failureMessage } from '../../base/Utils/Failure';
 import type { Channel } from '../../im/Channel';
 
 export function cardOf({ uid, name, vercode }: Contacts): Card {
@@ -21,6 +21,6 @@ async function shareCard(contact: Contacts, channels: Channel[]): Promise<void> 
     await sendToChats(() => [cardOf(contact)], channels);
     toast.success('分享成功！');
   } catch (failure) {
-    toast.error(failureMessage(failure, '分享失败，请重试'));
+    tellNotSent(failure, '分享失败，请重试');
   }
 }

@@ -5,8 +5,8 @@ import type { Channel } from '../../../im/Channel';
 import { ImageContent } from '../../Messages/Contents/ImageContent';
 import { Provider } from '../../Service/Provider';
 import { sendToChats } from '../../Service/sendToChats';
+import { tellNotSent } from '../../Service/tellNotSent';
 import { ZRApp } from '../../Service/ZRApp';
-import { failureMessage } from '../../Utils/Failure';
 import { saveFile } from '../../Utils/saveFile';
 import { canvasToPNG } from '../Avatar/canvasToPNG';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
@@ -97,6 +97,6 @@ async function forwardImage(image: HTMLCanvasElement, name: string, channels: Ch
     await sendToChats(() => [new ImageContent(file, preview, image.width, image.width)], channels);
     toast.success('已转发群二维码');
   } catch (failure) {
-    toast.error(failureMessage(failure, '转发失败，请重试'));
+    tellNotSent(failure, '转发失败，请重试');
   }
 }

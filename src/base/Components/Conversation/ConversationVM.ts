@@ -549,8 +549,8 @@ export class ConversationVM extends ProviderListener {
     this.read.seen(this.read.newestSeq);
     this.read.refreshNewMsgCount();
     this.refreshMessages();
-    // Only what arrived while the service was clearing is left.
-    if (this.read.conversation?.lastMessage) this.syncMessages(0).catch(logPageFailure);
+    // What arrived while the service was clearing is left.
+    this.syncMessages(0).catch(logPageFailure);
   };
 
   // Drawing

@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { im } from '../../../im';
 import type { MessageTask } from '../../../im/api';
 import { Channel } from '../../../im/Channel';
+import { Conversation } from '../../../im/Conversation';
 import { MessageText } from '../../../im/contents/MessageText';
 import { Message } from '../../../im/Message';
 import { ImageContent } from '../../Messages/Contents/ImageContent';
@@ -52,4 +53,21 @@ it('ends the uploads of a chat that is cleared, but not what was written since t
   expect(cancel).toHaveBeenCalledOnce();
   expect(queue.rows(bob).map(({ message }) => message)).toEqual([later]);
   expect(im.conversationManager.findConversation(bob)?.lastMessage).toBe(later);
+});
+
+it('keeps what was taken while its chat was being cleared, also before a file that was not', async () => {
+  const carol = new Channel('carol', 1);
+  im.provider.messageUploadTaskCallback = () => ({ start() {}, cancel() {} }) as object as MessageTask;
+  const text = im.chatManager.send(new MessageText('在吗'), carol);
+  im.chatManager.send(new ImageContent(new Blob()), carol);
+  const clearConversationMessages = async () => {
+    const { clientMsgNo: client_msg_no } = text;
+    im.chatManager.answered({ client_msg_no, message_id: '1', message_seq: 1, timestamp: 1, reason: 1 });
+  };
+  ZRApp.conversationProvider = { clearConversationMessages } as object as typeof ZRApp.conversationProvider;
+  const listed = Object.assign(new Conversation(carol), { lastMessage: text, newestSeq: 1, timestamp: 1 });
+  im.provider.syncConversationsCallback = async () => [listed];
+
+  await clearChat(carol);
+  expect(im.conversationManager.findConversation(carol)?.lastMessage?.clientMsgNo).toBe(text.clientMsgNo);
 });

@@ -1,6 +1,7 @@
 import { Component } from 'react';
 import { VoiceContent } from '../../Messages/Contents/VoiceContent';
-import { failureMessage, logFailure } from '../../Utils/Failure';
+import { tellNotSent } from '../../Service/tellNotSent';
+import { logFailure } from '../../Utils/Failure';
 import { IconClick } from '../Form/IconClick';
 import { toast } from '../Look/toast';
 import { sendMedia } from './sendMedia';
@@ -117,7 +118,7 @@ export class VoiceToolbar extends Component<ToolbarProps, VoiceToolbarState> {
     } catch (failure) {
       // Once the dialog is closed, another recording may have begun in it.
       if (this.voice === voice) this.setState({ phase: 'ready' });
-      toast.error(failureMessage(failure, '语音发送失败'));
+      tellNotSent(failure, '语音发送失败');
     }
   };
 
