@@ -13,6 +13,16 @@ function showFailure(error: unknown): void {
   root.querySelector('button')!.addEventListener('click', () => window.location.reload());
 }
 
+// WebKit keeps the failure of a script that was asked for ahead, also for the next page, until it is fetched otherwise.
+window.addEventListener(
+  'error',
+  ({ target }) => {
+    if (target instanceof HTMLLinkElement && target.rel === 'modulepreload')
+      fetch(target.href).catch(() => {});
+  },
+  true,
+);
+
 // Small on purpose: the stored login decides what is loaded, so it is read before anything else arrives.
 const login = new LoginInfo();
 login.load();

@@ -1,4 +1,4 @@
-import { useContext, useEffect, useState } from 'react';
+import { type ReactNode, useContext, useEffect, useState } from 'react';
 import { registerPage } from '../base/Components/Layout/registerPage';
 import { Icon } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
@@ -34,13 +34,16 @@ import { decorateGroupSection, gatherBasicSettings, registerGroupSetting } from 
 const HallBasicSettings = lateView(() =>
   import('./settings/basic/HallBasicSettings').then((module) => module.HallBasicSettings),
 );
+const inItsPlace = (failure: ReactNode) => failure;
 const HallBusinessSettings = lateView(
   () => import('./settings/HallBusinessSettings').then((module) => module.HallBusinessSettings),
   null,
+  inItsPlace,
 );
 const LineupPanel = lateView(
   () => import('./lineup/panel/HallMicLineupPanel').then(({ HallMicLineupPanel }) => HallMicLineupPanel),
   ({ groupNo }) => <LineupRoom groupNo={groupNo} />,
+  (failure, { groupNo }) => <LineupRoom groupNo={groupNo}>{failure}</LineupRoom>,
 );
 
 const ToolsMenu = lateView(
@@ -54,10 +57,12 @@ const GuildCertificationCenter = lateView(() =>
 const SummaryCard = lateView(
   () => import('./guild/room/HallGroupSummaryCard').then((module) => module.HallGroupSummaryCard),
   null,
+  inItsPlace,
 );
 const MemberCard = lateView(
   () => import('./guild/members/HallMemberCard').then((module) => module.HallMemberCard),
   null,
+  inItsPlace,
 );
 
 const ThanksLayer = lateView(
@@ -97,9 +102,9 @@ function Lineup({ groupNo }: { groupNo: string }) {
   return drawn && overview ? <LineupPanel groupNo={groupNo} /> : <LineupRoom groupNo={groupNo} />;
 }
 
-function LineupRoom({ groupNo }: { groupNo: string }) {
+function LineupRoom({ groupNo, children }: { groupNo: string; children?: ReactNode }) {
   const mode = normalizeHeaderMode(StorageService.shared.getItem(hallHeaderExpandedKey(groupNo)));
-  return <div className={`zr-hall-chat-header is-${mode}`} />;
+  return <div className={`zr-hall-chat-header is-${mode}`}>{children}</div>;
 }
 
 /** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */

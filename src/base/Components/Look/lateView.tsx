@@ -23,11 +23,15 @@ interface LateView<View extends ElementType> {
 // biome-ignore lint/suspicious/noExplicitAny: it gets what the view is to get
 type StandIn = (properties: any) => ReactNode;
 
+// biome-ignore lint/suspicious/noExplicitAny: the same
+type Failure = (failure: ReactNode, properties: any) => ReactNode;
+
 /** Where a late view comes from. */
 interface Source {
   /** There once its script is. */
   view?: ElementType;
   waiting: ReactNode | StandIn;
+  failed?: Failure;
   load(): Promise<unknown>;
   arrived: Listeners<[]>;
 }
@@ -43,15 +47,18 @@ interface LayerProps {
  * A view whose script comes with its first use: `lateView(() => import('./XPage').then(({ XPage }) => XPage))`.
  * Until then it shows `waiting`. A failed fetch is repeated when the view is drawn anew or the user asks for it, never
  * by itself. Layers give `null`, or a function that keeps their room, and show no failure in their place: one that was
- * opened, and so has `onCancel` or `onClose`, closes with a toast; others stay silent.
+ * opened, and so has `onCancel` or `onClose`, closes with a toast; others stay silent. A part of a page that does the
+ * same while it waits gives `failed`, or it would be missing without a word.
  */
 export function lateView<View extends ElementType>(
   fetch: () => Promise<View>,
   waiting: ReactNode | ((properties: ComponentProps<View>) => ReactNode) = <Loading />,
+  failed?: (failure: ReactNode, properties: ComponentProps<View>) => ReactNode,
 ): LateView<View> {
   let fetching: Promise<void> | undefined;
   const source: Source = {
     waiting,
+    failed,
     arrived: new Listeners(),
     load: () => {
       fetching ??= fetch().then(
@@ -73,7 +80,7 @@ export function lateView<View extends ElementType>(
 
 function Late({ source, properties }: { source: Source; properties: object }): ReactNode {
   const { waiting } = source;
-  const isLayer = waiting === null || typeof waiting === 'function';
+  const isLayer = (waiting === null || typeof waiting === 'function') && !source.failed;
   const { open, onCancel, onClose = onCancel }: LayerProps = isLayer ? properties : {};
   const [state, setState] = useState<State>('waiting');
   const [needsNewPage, setNeedsNewPage] = useState<Promise<boolean>>();
@@ -107,9 +114,10 @@ function Late({ source, properties }: { source: Source; properties: object }): R
   }, [open]);
 
   if (source.view) return createElement(source.view, properties);
-  if (typeof waiting === 'function') return state === 'waiting' && waiting(properties);
-  if (state !== 'failed') return waiting;
-  return waiting && <NotLoaded needsNewPage={needsNewPage} onRetry={() => setState('waiting')} />;
+  if (state !== 'failed') return typeof waiting === 'function' ? waiting(properties) : waiting;
+  if (isLayer) return null;
+  const failure = <NotLoaded needsNewPage={needsNewPage} onRetry={() => setState('waiting')} />;
+  return source.failed ? source.failed(failure, properties) : failure;
 }
 
 interface NotLoadedProps {

@@ -24,12 +24,14 @@ export function tellOfUpdates(): void {
   });
 }
 
-/** How often each script was lost, by the browser's words, which name it everywhere but in WebKit. */
+/** How often each script was lost, by the browser's words, which name it. */
 const losses = new Map<string, number>();
+/** Which doesn't, but asks again. */
+const IN_WEBKIT = 'Importing a module script failed.';
 
 /**
  * For whoever waited for a late script and didn't get it: `tell` says so, unless only a new page helps. Resolves with
- * whether it is so: Firefox and WebKit never ask again for a script that they have lost.
+ * whether it is so: Firefox never asks again for a script that it has lost.
  */
 export async function tellOfLoss(
   failure: unknown,
@@ -38,7 +40,7 @@ export async function tellOfLoss(
   const script = String(failure);
   const count = (losses.get(script) ?? 0) + 1;
   losses.set(script, count);
-  const needsNewPage = count > 1 && (await askForBuild()) === 'same';
+  const needsNewPage = count > 1 && !script.includes(IN_WEBKIT) && (await askForBuild()) === 'same';
   if (needsNewPage) toast.warning('页面加载失败，请刷新页面后继续使用', 6);
   else tell();
   return needsNewPage;

@@ -14,7 +14,10 @@ export function useGrowingHeight(
     const area = ref.current;
     if (!area) return;
     area.style.height = active ? 'auto' : '';
-    if (active) area.style.height = `${Math.min(Math.max(area.scrollHeight, LEAST), MOST)}px`;
+    if (!active) return;
+    // Without its borders it would always scroll a little.
+    const borders = area.offsetHeight - area.clientHeight;
+    area.style.height = `${Math.min(Math.max(area.scrollHeight + borders, LEAST), MOST)}px`;
   }, [ref, text, active]);
 }
 
