@@ -3,7 +3,8 @@ import { registerPage } from '../base/Components/Layout/registerPage';
 import { Icon } from '../base/Components/Look/Icon';
 import { lateView } from '../base/Components/Look/lateView';
 import { tellOfLoss } from '../base/Components/Look/pageUpdates';
-import { HALL_QUICK_ACTION_EVENT } from '../base/Hall/HallEvents';
+import { toast } from '../base/Components/Look/toast';
+import { HALL_GUIDE_OPEN_EVENT, HALL_QUICK_ACTION_EVENT } from '../base/Hall/HallEvents';
 import { ChatDrawn } from '../base/Pages/Chat/ChatDrawn';
 import { installGroupChannelInfoProviderFence } from '../base/Service/GroupChannelInfo';
 import { Menus } from '../base/Service/Menus';
@@ -107,17 +108,22 @@ function LineupRoom({ groupNo, children }: { groupNo: string; children?: ReactNo
   return <div className={`zr-hall-chat-header is-${mode}`}>{children}</div>;
 }
 
-/** Buttons in a chat's header speak to these, who hear nothing before their scripts are there. */
+/** Buttons of a chat speak to layers that hear nothing before their scripts are there, and they are drawn. */
 function HeaderListeners() {
   useEffect(() => {
-    const load = (failed: (failure: unknown) => void) => {
-      for (const layer of [ToolsMenu, ThanksLayer]) layer.load().catch(failed);
-    };
     // A failed fetch is repeated when a chat draws them, and when somebody presses a button that nobody answers.
-    load(() => {});
-    const pressed = () => load(tellOfLoss);
-    window.addEventListener(HALL_QUICK_ACTION_EVENT, pressed);
-    return () => window.removeEventListener(HALL_QUICK_ACTION_EVENT, pressed);
+    for (const layer of [ToolsMenu, ThanksLayer]) layer.load().catch(() => {});
+    const pressed = (event: Event) =>
+      queueMicrotask(() => {
+        if (event.defaultPrevented) return;
+        toast.warning('排档信息正在加载，请稍后重试');
+        for (const layer of [ToolsMenu, ThanksLayer, ChatGuide]) layer.load().catch(tellOfLoss);
+      });
+    const events = [HALL_QUICK_ACTION_EVENT, HALL_GUIDE_OPEN_EVENT];
+    for (const name of events) window.addEventListener(name, pressed);
+    return () => {
+      for (const name of events) window.removeEventListener(name, pressed);
+    };
   }, []);
   return null;
 }

@@ -86,7 +86,9 @@ export function MainSider({ vm }: { vm: MainVM }) {
         visible={accountMenuVisible}
         onVisibleChange={setAccountMenuVisible}
       />
-      {vm.lastVersionInfo ? <VersionDialogs vm={vm} /> : null}
+      {vm.lastVersionInfo ? (
+        <VersionDialogs vm={vm} open={vm.showNewVersion || vm.showAppVersion} onClose={vm.closeVersions} />
+      ) : null}
     </div>
   );
 }

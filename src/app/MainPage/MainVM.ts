@@ -196,6 +196,11 @@ export class MainVM extends ProviderListener {
     this.notifyListener();
   }
 
+  readonly closeVersions = (): void => {
+    this.showNewVersion = false;
+    this.closeAppVersion();
+  };
+
   /** Opens the user's own profile with the service's newest facts. */
   async openMeInfo(): Promise<void> {
     const { loginInfo } = ZRApp;

@@ -39,7 +39,14 @@ export function VersionCheckView({ version }: { version: VersionInfo }) {
   );
 }
 
-export function VersionDialogs({ vm }: { vm: MainVM }) {
+interface VersionDialogsProps {
+  vm: MainVM;
+  /** One of them is, and the script may have to come first. */
+  open: boolean;
+  onClose: () => void;
+}
+
+export function VersionDialogs({ vm }: VersionDialogsProps) {
   const version = vm.lastVersionInfo;
   return (
     <>

@@ -33,6 +33,7 @@ export function dispatchHallBatchAction(detail: HallBatchAction): void {
   window.dispatchEvent(new CustomEvent(HALL_BATCH_ACTION_EVENT, { detail }));
 }
 
+/** Whoever answers prevents the default, which is to say that nobody could yet. */
 export function dispatchHallQuickAction(detail: HallQuickAction): void {
-  window.dispatchEvent(new CustomEvent(HALL_QUICK_ACTION_EVENT, { detail }));
+  window.dispatchEvent(new CustomEvent(HALL_QUICK_ACTION_EVENT, { detail, cancelable: true }));
 }

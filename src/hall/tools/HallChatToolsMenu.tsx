@@ -143,8 +143,10 @@ function Tools({ groupNo }: { groupNo: string }) {
       open('reminders');
     }
   };
-  useWindowEvent<HallQuickAction>(HALL_QUICK_ACTION_EVENT, (detail) => {
-    if (detail.groupNo === groupNo) act(detail);
+  useWindowEvent<HallQuickAction>(HALL_QUICK_ACTION_EVENT, (detail, event) => {
+    if (detail.groupNo !== groupNo) return;
+    if (detail.action !== 'thanks') event.preventDefault();
+    act(detail);
   });
   useWindowEvent<{ groupNo: string }>(HALL_OPEN_TOOLS_EVENT, (detail) => {
     if (detail.groupNo !== groupNo) return;
@@ -282,13 +284,13 @@ function ToolsMenu({ menuRef, entries, onChoose }: ToolsMenuProps) {
 }
 
 /** Listens with the function of the latest drawing. */
-function useWindowEvent<Detail>(name: string, listener: (detail: Detail) => void): void {
+function useWindowEvent<Detail>(name: string, listener: (detail: Detail, event: Event) => void): void {
   const latest = useRef(listener);
   useEffect(() => {
     latest.current = listener;
   });
   useEffect(() => {
-    const heard = (event: Event) => latest.current((event as CustomEvent<Detail>).detail);
+    const heard = (event: Event) => latest.current((event as CustomEvent<Detail>).detail, event);
     window.addEventListener(name, heard);
     return () => window.removeEventListener(name, heard);
   }, [name]);

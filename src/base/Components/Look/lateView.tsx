@@ -86,10 +86,12 @@ function Late({ source, properties }: { source: Source; properties: object }): R
   const [needsNewPage, setNeedsNewPage] = useState<Promise<boolean>>();
   const failed = useEffectEvent((failure: unknown) => {
     setState('failed');
-    onClose?.();
     // A page says so in its place.
     if (!isLayer) setNeedsNewPage(tellOfLoss(failure, () => {}));
-    else if (onClose) void tellOfLoss(failure);
+    // Nobody waits for one that is drawn closed.
+    if (!onClose || open === false) return;
+    onClose();
+    void tellOfLoss(failure);
   });
   useEffect(() => {
     if (source.view) return;

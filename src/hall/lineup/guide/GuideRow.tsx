@@ -7,7 +7,8 @@ import type { ChannelSettingRouteData } from '../../../base/Service/RouteData';
 export function GuideRow({ context }: { context: RouteContext }) {
   const { channelID: groupNo } = context.routeData<ChannelSettingRouteData>().channel;
   const open = () => {
-    if (groupNo) window.dispatchEvent(new CustomEvent(HALL_GUIDE_OPEN_EVENT, { detail: { groupNo } }));
+    const asked = { detail: { groupNo }, cancelable: true };
+    if (groupNo) window.dispatchEvent(new CustomEvent(HALL_GUIDE_OPEN_EVENT, asked));
   };
   return <ListItemButton title="操作引导" onClick={open} />;
 }

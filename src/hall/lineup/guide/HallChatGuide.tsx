@@ -34,8 +34,10 @@ export function HallChatGuide({ groupNo, uid }: HallChatGuideProps) {
 function Guide({ groupNo, uid }: HallChatGuideProps) {
   const [step, setStep] = useState(() => (readHallChatGuideState(uid) ? -1 : 0));
   useEffect(() => {
-    const open = ({ detail }: CustomEvent<{ groupNo: string }>) => {
-      if (detail.groupNo === groupNo) setStep(0);
+    const open = (event: CustomEvent<{ groupNo: string }>) => {
+      if (event.detail.groupNo !== groupNo) return;
+      event.preventDefault();
+      setStep(0);
     };
     window.addEventListener(HALL_GUIDE_OPEN_EVENT, open as EventListener);
     return () => window.removeEventListener(HALL_GUIDE_OPEN_EVENT, open as EventListener);

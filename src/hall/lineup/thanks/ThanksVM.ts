@@ -60,8 +60,11 @@ export class ThanksVM extends ProviderListener {
     const ticking = setInterval(() => {
       if (this.list?.pending.length) this.notifyListener();
     }, 1000);
-    const quickAction = ({ detail }: CustomEvent<HallQuickAction>) => {
-      if (detail.action === 'thanks' && detail.groupNo === this.groupNo) void this.openEditor();
+    const quickAction = (event: CustomEvent<HallQuickAction>) => {
+      const { action, groupNo } = event.detail;
+      if (action !== 'thanks' || groupNo !== this.groupNo) return;
+      event.preventDefault();
+      void this.openEditor();
     };
     window.addEventListener(HALL_QUICK_ACTION_EVENT, quickAction as EventListener);
     window.addEventListener('focus', this.poll);
