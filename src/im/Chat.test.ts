@@ -4,7 +4,7 @@ import { Channel } from './Channel';
 import { MessageText } from './contents/MessageText';
 import { ackOf, command, FakeService, wire } from './fake/FakeService';
 import type { IMClient } from './IMClient';
-import { type Message, MessageStatus, type SendAck } from './Message';
+import { type Message, MessageStatus, type SendAck, SendCancelled } from './Message';
 import { MediaMessageContent } from './MessageContent';
 import { Reason } from './wire';
 
@@ -166,6 +166,7 @@ describe('sending', () => {
     const texts = ['a', 'b'].map((text) => client.chatManager.send(new MessageText(text), ann));
     client.chatManager.cancel(texts[0]!);
     expect(texts[0]!.status).toBe(MessageStatus.Fail);
+    await expect(texts[0]!.acknowledged).rejects.toBeInstanceOf(SendCancelled);
     await reconnect();
     expect(service.socket.sent.map(({ payload }) => payload.content)).toEqual(['b']);
   });

@@ -78,9 +78,9 @@ export class Chat implements ChatManager {
   cancel(message: Message): void {
     const sent = this.open.get(message.clientMsgNo);
     sent?.task?.cancel();
-    this.outbox.drop(message);
     // One that was still uploading: refused later, it would be the last message of its chat again.
     if (sent) this.refuse(sent, Reason.unknown, new SendCancelled(Reason.unknown, ''));
+    this.outbox.drop(message);
   }
 
   addMessageListener(listener: MessageListener): void {

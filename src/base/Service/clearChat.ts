@@ -24,8 +24,11 @@ export async function clearChat(channel: Channel): Promise<void> {
   // What has arrived meanwhile stays, also at the service.
   const hasArrived = lastMessage && lastMessage.messageSeq > newestSeq;
   if (conversation.lastMessage === lastMessage && !hasArrived) conversation.lastMessage = undefined;
+  const left = conversation.lastMessage;
   conversation.unread = Math.min(conversation.unread, conversation.newestSeq - newestSeq);
   ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, channel);
+  // One that was cancelled there may have become the last message again.
+  conversation.lastMessage = left;
   // It stood before one that wasn't sent: only the service knows it.
   const isUnknown = !conversation.lastMessage && conversation.newestSeq > newestSeq;
   if (isUnknown) await im.conversationManager.sync().catch(() => {});

@@ -35,4 +35,9 @@ test('each chat gets its message as its settings say, and success is told once a
   answers[4](new SendCancelled(0, ''));
   answers[5]();
   await halfCleared;
+
+  const clearedAndRefused = sendToChats(() => [new MessageText('你好')], chats);
+  answers[6](new SendCancelled(0, ''));
+  answers[7](new SendRefused(11, '你已被禁言或全员禁言'));
+  await expect(clearedAndRefused).rejects.toMatchObject({ msg: '你已被禁言或全员禁言' });
 });

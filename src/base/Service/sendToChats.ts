@@ -14,7 +14,8 @@ export async function sendToChats(make: () => MessageContent[], channels: Channe
   const refusals = outcomes.flatMap((outcome) => (outcome.status === 'rejected' ? [outcome.reason] : []));
   const isSent = refusals.length < outcomes.length;
   // One that was taken back doesn't make a failure of the others.
-  const refusal = refusals.find((one) => !isSent || !(one instanceof SendCancelled));
+  const refusal =
+    refusals.find((one) => !(one instanceof SendCancelled)) ?? (isSent ? undefined : refusals[0]);
   if (refusal) throw refusal;
 }
 

@@ -9,7 +9,7 @@ const MOST_DIGITS = 15;
 
 /**
  * What of a text stays in a field for a whole number: of "5名" the 5. A point stays, too, or "5.0" would become 50 on the
- * way; whoever reads the field leaves out what follows it.
+ * way; `wholeNumber` leaves out what follows it.
  */
 function numberIn(text: string): string {
   const [whole = '', part] = typedNumber(text)

@@ -24,8 +24,8 @@ export function tellOfUpdates(): void {
   });
 }
 
-/** How often each script was lost, by the browser's words, which name it. */
-const losses = new Map<string, number>();
+/** The failures of each script, by the browser's words, which name it. */
+const losses = new Map<string, Set<unknown>>();
 /** Which doesn't, but asks again. */
 const IN_WEBKIT = 'Importing a module script failed.';
 
@@ -38,9 +38,10 @@ export async function tellOfLoss(
   tell: () => void = () => toast.error('页面加载失败'),
 ): Promise<boolean> {
   const script = String(failure);
-  const count = (losses.get(script) ?? 0) + 1;
-  losses.set(script, count);
-  const needsNewPage = count > 1 && !script.includes(IN_WEBKIT) && (await askForBuild()) === 'same';
+  // Several may have waited for the same one.
+  const failures = (losses.get(script) ?? new Set()).add(failure);
+  losses.set(script, failures);
+  const needsNewPage = failures.size > 1 && !script.includes(IN_WEBKIT) && (await askForBuild()) === 'same';
   if (needsNewPage) toast.warning('页面加载失败，请刷新页面后继续使用', 6);
   else tell();
   return needsNewPage;
