@@ -21,17 +21,14 @@ interface LateView<View extends ElementType> {
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: it gets what the view is to get
-type StandIn = (properties: any) => ReactNode;
-
-// biome-ignore lint/suspicious/noExplicitAny: the same
-type Failure = (failure: ReactNode, properties: any) => ReactNode;
+type StandIn = (...given: any[]) => ReactNode;
 
 /** Where a late view comes from. */
 interface Source {
   /** There once its script is. */
   view?: ElementType;
   waiting: ReactNode | StandIn;
-  failed?: Failure;
+  failed?: StandIn;
   load(): Promise<unknown>;
   arrived: Listeners<[]>;
 }
