@@ -20,6 +20,8 @@ export interface Family {
   joined?(service: Service, groupNo: string, uid: string, before?: Readonly<Member>): void;
   /** Somebody has left a group of their own accord. */
   left?(service: Service, groupNo: string, uid: string): void;
+  /** A group is about to be disbanded, and still has its members. */
+  ending?(service: Service, groupNo: string): void;
   /** Members of a group have come or gone, or their roles have changed. */
   membersChanged?(service: Service, groupNo: string): void;
   /** What GET file/upload takes, by its `type`. */

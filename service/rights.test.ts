@@ -122,6 +122,24 @@ const rights = {
   ],
 };
 
+/** What is left to whoever has ended a group: to read what is still to be paid, and what is their own. */
+const afterEnding = [
+  ...rights.anybody,
+  'DELETE hall/groups/:no/report-assets/:id',
+  'GET hall/data-center/groups/:no/daily-details',
+  'GET hall/data-center/groups/:no/export',
+  'GET hall/data-center/groups/:no/filter-options',
+  'GET hall/data-center/groups/:no/metric-definitions',
+  'GET hall/data-center/groups/:no/records',
+  'GET hall/data-center/groups/:no/summaries',
+  'GET hall/finance/groups/:no/settlements',
+  'GET hall/finance/groups/:no/settlements/export',
+  'GET hall/finance/groups/:no/settlements/history',
+  'GET hall/finance/groups/:no/windows/:id',
+  'GET hall/finance/groups/:no/windows/:id/export',
+  'GET hall/finance/groups/:no/windows/:id/history',
+];
+
 /** What the addresses name beside the group: all of it is there, and belongs to other members than `uid`. */
 async function othersThings(service: TestService, uid: string) {
   const [manager, singer, away] = await Promise.all([
@@ -170,7 +188,7 @@ async function othersThings(service: TestService, uid: string) {
   return { ids, body: { ...versions, target_uid: uid, task_key: 'none', membership_ids: [], all: true } };
 }
 
-it('strangers and plain members get no further than they may at any address of a group', async () => {
+it('strangers, plain members and whoever has ended the group get no further than they may at any address of a group', async () => {
   const service = await startTestService({
     samples: ['hall', 'hallHistory', 'reports', 'guild', 'finance'],
     startAt: Date.parse('2026-11-18T20:08:00+08:00'),
@@ -180,30 +198,38 @@ it('strangers and plain members get no further than they may at any address of a
     const { ids, body } = await othersThings(service, member.uid);
     const found: typeof rights = { anybody: [], members: [], managers: [] };
     const routes = service.control.routes.filter((route) => /^(?!HEAD).*\bgroups\/:/.test(route)).sort();
-    // Whoever has left would be refused from then on.
-    const isExit = (route: string) => Number(route.endsWith('/exit'));
-    for (const [index, route] of routes.toSorted((a, b) => isExit(a) - isExit(b)).entries()) {
+    const isRefused = async (route: string, { token, uid }: { token: string; uid: string }) => {
       const [method, path] = route.split(' ') as [string, string];
       const address = path
         .replace(/\bgroups\/:\w+/, `groups/${EVENING}`)
         .replace(/(guild\/assets|[\w-]+)\/:\w+/g, (named, kind) =>
           ids[kind] ? `${kind}/${ids[kind]}` : named,
         );
-      const isRefused = async ({ token, uid }: { token: string; uid: string }) => {
-        const reply = await fetch(`${service.address}/api/v1/${address}?scope=all`, {
-          method,
-          headers: { token, 'content-type': 'application/json' },
-          body: method === 'GET' ? undefined : JSON.stringify({ ...body, request_id: `${uid}-${index}` }),
-        });
-        const text = await reply.text();
-        // What isn't there at all says nothing about rights.
-        const isHidden = reply.status === 404 && !address.includes(':');
-        return reply.status === 403 || isHidden || /^\{"msg":"(你不在该群聊中|只有|只能)/.test(text);
-      };
-      const refused = [await isRefused(stranger), await isRefused(member)];
+      const request_id = `${uid}-${routes.indexOf(route)}`;
+      const reply = await fetch(`${service.address}/api/v1/${address}?scope=all`, {
+        method,
+        headers: { token, 'content-type': 'application/json' },
+        body: method === 'GET' ? undefined : JSON.stringify({ ...body, request_id }),
+      });
+      const text = await reply.text();
+      // What isn't there at all says nothing about rights.
+      const isHidden = reply.status === 404 && !address.includes(':');
+      const isRefusal = /^\{"msg":"(你不在该群聊中|群聊不存在|只有|只能)/.test(text);
+      return reply.status === 403 || isHidden || isRefusal;
+    };
+    // Whoever has left would be refused from then on.
+    const isExit = (route: string) => Number(route.endsWith('/exit'));
+    for (const route of routes.toSorted((a, b) => isExit(a) - isExit(b))) {
+      const refused = [await isRefused(route, stranger), await isRefused(route, member)];
       found[refused[0] ? (refused[1] ? 'managers' : 'members') : 'anybody'].push(route);
     }
     expect(found).toEqual(rights);
+
+    const owner = await service.login('阿鹿');
+    await owner.ask('DELETE', `groups/${EVENING}/disband`);
+    const left: string[] = [];
+    for (const route of routes) if (!(await isRefused(route, owner))) left.push(route);
+    expect(left).toEqual(afterEnding.sort());
   } finally {
     await service.stop();
   }

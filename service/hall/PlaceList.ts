@@ -9,6 +9,7 @@ import { coveredOption, enabledTaskOptions, isCycleFull } from '../../src/hall/l
 import { SYSTEM_UID } from '../im/Events.ts';
 import type { Service } from '../Service.ts';
 import { endAway } from './away.ts';
+import { settleHour } from './facts.ts';
 import { cycleOf, nextRound, openAways, placesOf, roundAt, standbyOf } from './lookups.ts';
 import { iso, type Round } from './rounds.ts';
 import { hallRows, type Place } from './rows.ts';
@@ -253,9 +254,15 @@ function remove(
   });
 }
 
-/** Lineup mode is being switched off: nobody serves or waits any more, and sign-ups may open anew later. */
+/**
+ * Lineup mode is being switched off, or the group ended: nobody serves or waits any more, and sign-ups may open anew
+ * later. The running hour counts whole for those who are in it, since no clock will settle it.
+ */
 export function stopHall(service: Service, groupNo: string): void {
-  const { cycles } = hallRows(service.store);
+  const { store, clock } = service;
+  const { cycles } = hallRows(store);
+  const running = roundAt(store, groupNo, clock.now());
+  if (running) settleHour(service, running);
   for (const { cycle } of remove(service, groupNo, () => true)) {
     cycles.patch(cycle.cycle_id, { opened: false });
   }

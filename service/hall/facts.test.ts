@@ -8,7 +8,7 @@ import { Store } from '../store/Store.ts';
 import { correctHour, factsOf, hourOf, settleHour } from './facts.ts';
 import { occurrenceOn, roundsOfOccurrence, segmentID } from './rounds.ts';
 
-it('an hour is settled once, and its facts follow every correction', () => {
+it('everybody is settled once in an hour, and its facts follow every correction', () => {
   const folder = mkdtempSync(join(tmpdir(), 'corvale-test-'));
   const store = new Store(folder);
   const service = { store, clock: new Clock() } as Service;
@@ -34,20 +34,21 @@ it('an hour is settled once, and its facts follow every correction', () => {
     correctHour(service, hourOf(store, 'g', slot)!, [{ uid, metric_key: 'normal_mic', action }]);
 
   settleHour(service, round!, ['a', 'b']);
-  settleHour(service, round!, ['a', 'b', 'c']);
-  expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'host host_mic']);
   correct('a', 'exclude');
   correct('c', 'include');
   expect(counted()).toEqual(['b normal_mic', 'c normal_mic', 'host host_mic']);
+  // Lineup mode was off for a moment, and the hour went on.
+  settleHour(service, round!, ['a', 'c', 'd']);
+  expect(counted()).toEqual(['b normal_mic', 'c normal_mic', 'd normal_mic', 'host host_mic']);
   // Whoever is added belongs to the hour, too, though its schedule has gone.
   const places = factsOf(store, 'g').map((fact) => [fact.slot_id, fact.gear_id, fact.primary_host_uid]);
-  expect(places).toEqual(Array(4).fill([slot, round!.occurrence.occurrence_id, 'host']));
+  expect(places).toEqual(Array(5).fill([slot, round!.occurrence.occurrence_id, 'host']));
   // One in the morning is still the day before in UTC.
   expect(new Set(factsOf(store, 'g').map((fact) => fact.business_date))).toEqual(new Set(['2024-10-04']));
   correct('a', 'reset');
   const { entries, revision } = correct('c', 'reset');
-  expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'host host_mic']);
-  expect([entries.length, revision]).toEqual([3, '5']);
+  expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'd normal_mic', 'host host_mic']);
+  expect([entries.length, revision]).toEqual([4, '6']);
   store.close();
   rmSync(folder, { recursive: true });
 });

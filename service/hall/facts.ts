@@ -131,7 +131,10 @@ export function factsOf(store: Store, groupNo: string): Fact[] {
   return hallRows(store).by.facts.of(groupNo);
 }
 
-/** The hour is over: whoever held a place or hosted has one hour more. */
+/**
+ * Whoever holds a place or hosts has one hour more. An hour that was settled when lineup mode went off may go on after
+ * that: whoever has come since is added, and for all others it stays as it was settled or corrected.
+ */
 export function settleHour(
   service: Service,
   round: Round,
@@ -142,19 +145,19 @@ export function settleHour(
   const { group_no, host_uids } = occurrence;
   const { hours } = hallRows(store);
   const slot_id = segmentID(cycle_id);
-  if (hours.get(`${group_no}|${slot_id}`)) return;
+  const before = hours.get(`${group_no}|${slot_id}`);
+  const known = before?.entries ?? [];
   // Whoever has come to host while they served isn't paid twice.
   const serving = members.filter((uid) => !host_uids.includes(uid));
   const served = serving.map((uid) => ({ uid, metric_key: 'normal_mic' as const }));
   const hosted = host_uids.map((uid) => ({ uid, metric_key: 'host_mic' as const }));
-  const entries: HourEntry[] = [...hosted, ...served].map((one) => ({
-    ...one,
-    included: true,
-    overridden: false,
-    settled: true,
-  }));
-  const hour = { group_no, slot_id, cycle_id, start, end, revision: '1', entries };
-  for (const entry of entries) countHour(service, hour, entry, round);
+  const added = [...hosted, ...served]
+    .filter(({ uid }) => !known.some((entry) => entry.uid === uid))
+    .map((one): HourEntry => ({ ...one, included: true, overridden: false, settled: true }));
+  if (before && !added.length) return;
+  const revision = String(BigInt(before?.revision ?? 0) + 1n);
+  const hour = { group_no, slot_id, cycle_id, start, end, revision, entries: [...known, ...added] };
+  for (const entry of added) countHour(service, hour, entry, round);
   // Only now is it settled: if anything fails before, all of it happens again.
   hours.put(`${group_no}|${slot_id}`, hour);
 }

@@ -2,7 +2,7 @@ import type { Family } from '../Family.ts';
 import { enterHall } from './cards.ts';
 import { drawSpeed, endOverdue, liveOn, showOnMic, wakeHalls } from './clock.ts';
 import { greet, sayGoodbye } from './notices.ts';
-import { dropStrangers } from './PlaceList.ts';
+import { dropStrangers, stopHall } from './PlaceList.ts';
 import { batchRoutes } from './routes/batch.ts';
 import { favoriteRoutes } from './routes/favorites.ts';
 import { lineupRoutes } from './routes/lineup.ts';
@@ -31,6 +31,7 @@ export const hall: Family = {
     greet(service, groupNo, uid);
   },
   left: sayGoodbye,
+  ending: stopHall,
   membersChanged(service, groupNo) {
     dropStrangers(service, groupNo);
     replaceHosts(service, groupNo);

@@ -16,23 +16,31 @@ export interface FactQuery {
   matches: (fact: Fact) => boolean;
 }
 
+/**
+ * Whoever has ended a group keeps the role of its owner in the record of what they were: it is good for this alone,
+ * since somebody has to know what is still to be paid.
+ */
 export function allowedScopes(store: Store, uid: string, groupNo: string): DataScope[] {
-  return store.member(groupNo, uid)?.role ? ['all', 'mine'] : ['mine'];
+  return store.memberRecord(groupNo, uid)?.role ? ['all', 'mine'] : ['mine'];
 }
 
 const servedHalls = (store: Store, uid: string) => hallRows(store).by.hallsOfPeople.get(uid) ?? new Set();
 
-/** The halls whose numbers somebody may see: whoever has left one still finds there what he did and earned. */
-export const readableHalls = (store: Store, uid: string): string[] =>
-  [...new Set([...store.groupsOf(uid), ...servedHalls(store, uid)])].filter(
-    (no) => !(store.groups.get(no)?.gone ?? true),
-  );
-
 export const hasLeft = (store: Store, uid: string, groupNo: string) => !store.isMember(groupNo, uid);
 
+/** Whoever has left a hall still finds there what he did and earned, also once its group has ended. */
+const maySee = (store: Store, uid: string, groupNo: string) =>
+  !hasLeft(store, uid, groupNo) ||
+  servedHalls(store, uid).has(groupNo) ||
+  allowedScopes(store, uid, groupNo).includes('all');
+
+/** The halls whose numbers somebody may see. */
+export const readableHalls = (store: Store, uid: string): string[] =>
+  [...store.groups.entries()].map(([no]) => no).filter((no) => maySee(store, uid, no));
+
 export function hallReader(store: Store, uid: string, groupNo: string): void {
-  const isLeft = hasLeft(store, uid, groupNo) && servedHalls(store, uid).has(groupNo);
-  if (!isLeft || store.groups.get(groupNo)?.gone) hallMember(store, uid, groupNo);
+  // Its refusal says why.
+  if (!maySee(store, uid, groupNo)) hallMember(store, uid, groupNo);
 }
 
 export function readQuery(store: Store, uid: string, groupNo: string, query: unknown): FactQuery {

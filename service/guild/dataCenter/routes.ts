@@ -60,7 +60,7 @@ export const dataCenterRoutes: Routes = (api, service) => {
     const scope = fields.text('scope', 'mine') === 'all' ? 'all' : 'mine';
     const halls: DataCenterGroup[] = readableHalls(store, uid)
       .filter((no) => wasHall(hallOf(store, no)))
-      .filter((no) => !onlyRunning || hallOf(store, no).mode.enabled)
+      .filter((no) => !onlyRunning || (hallOf(store, no).mode.enabled && !store.groups.get(no)!.gone))
       .map((group_no) => ({
         group_no,
         name: store.groups.get(group_no)!.name,
@@ -128,7 +128,8 @@ export const dataCenterRoutes: Routes = (api, service) => {
     const fields = new Fields(query);
     const gears = new Map<string, Set<string>>();
     const { from, to } = readRange(fields);
-    const matches = hasLeft(store, uid, no) ? (fact: Fact) => fact.uid === uid : () => true;
+    const onlyOwn = hasLeft(store, uid, no) && !allowedScopes(store, uid, no).includes('all');
+    const matches = (fact: Fact) => !onlyOwn || fact.uid === uid;
     const asked = { groupNo: no, scope: 'all', from, to, matches } as const;
     for (const { gear_id, primary_host_uid, secondary_host_uid } of factsIn(store, asked, from, to)) {
       const hosts = gears.get(gear_id!) ?? new Set();

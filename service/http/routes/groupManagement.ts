@@ -137,8 +137,11 @@ export const groupManagement: Routes = (api, service) => {
     const { no } = params;
     ownedGroup(uid, no);
     const uids = [...store.membersOf(no)].map((member) => member.uid);
+    for (const family of service.families) family.ending?.(service, no);
     store.groups.patch(no, { gone: 1 });
     for (const member of uids) leave(store, no, member);
+    // To read what is still to be paid there: see `allowedScopes`.
+    store.changeMember(no, uid, { role: GroupRole.owner });
     membersChanged(service, no);
     const param = { disbanded: 1 };
     events.command({ uids }, { channel: groupKey(no), from: uid, cmd: 'conversationDeleted', param });

@@ -147,6 +147,8 @@ export const groupMembers: Routes = (api, service) => {
       const heir = nextOwner(store, no);
       if (!heir) {
         store.groups.patch(no, { gone: 1 });
+        // To read what is still to be paid there: see `allowedScopes`.
+        store.changeMember(no, uid, { role: GroupRole.owner });
         return {};
       }
       store.changeMember(no, heir.uid, { role: GroupRole.owner });

@@ -8,7 +8,7 @@ export interface DataCenterGroup {
   name?: string | null;
   role?: 'owner' | 'manager' | 'other';
   permissions?: { allowed_scopes: DataScope[] };
-  /** The reader is no longer in it, and finds his own records only. */
+  /** The reader is no longer in it, and only finds there what was counted until then. */
   left?: true;
 }
 
