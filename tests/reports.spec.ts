@@ -115,7 +115,7 @@ test('reports and revokes without a pointer, and the focus stays where one goes 
   await expect(tools).toBeFocused();
   await page.keyboard.press('Enter');
   await entry.press('Enter');
-  const revoke = button(page, '撤销');
+  const revoke = button(page, '撤销白榆的报备：全麦666·1');
   await revoke.press('Enter');
   const reason = page.getByLabel('撤销原因');
   await expect(reason).toBeFocused();

@@ -8,12 +8,14 @@ interface LottiePlayerProps {
   /** Address of the animation file. */
   src: string;
   loop?: boolean;
+  /** For those who hear the page, where nothing else names it. */
+  label?: string;
   className?: string;
   style?: CSSProperties;
 }
 
 /** Plays an animation from when it first comes into sight, and rests while it is out of it. */
-export function LottiePlayer({ src, loop = false, className = '', style }: LottiePlayerProps) {
+export function LottiePlayer({ src, loop = false, label, className = '', style }: LottiePlayerProps) {
   const box = useRef<HTMLDivElement>(null);
   const [failed, setFailed] = useState(false);
 
@@ -35,7 +37,12 @@ export function LottiePlayer({ src, loop = false, className = '', style }: Lotti
   }, [src, loop]);
 
   return (
-    <div ref={box} className={`zr-lottie ${className}`} style={style}>
+    <div
+      ref={box}
+      className={`zr-lottie ${className}`}
+      style={style}
+      {...(label && { role: 'img', 'aria-label': label })}
+    >
       {failed && <Icon name="image" size={24} />}
     </div>
   );

@@ -1,4 +1,5 @@
 import { Button } from 'antd';
+import { useState } from 'react';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { useModel } from '../../../base/Service/useModel';
 import { formatBeijingTime } from '../../../base/Utils/beijingTime';
@@ -29,19 +30,16 @@ import './signUpBar.css';
 
 /** The way into the round on show, or out of it. */
 export function SignUpBar({ vm }: LineupProps) {
-  const { own, text, standby } = useModel(vm, (vm) => {
-    const { active, number, standby } = ownPlaces(vm.situation, vm.scene.shown);
-    return {
-      own: active ?? standby,
-      standby: !active,
-      text: active ? `你已排在第 ${number} 位` : '你已在本轮预备补排队列中',
-    };
+  const { own, standby } = useModel(vm, (vm) => {
+    const { active, standby } = ownPlaces(vm.situation, vm.scene.shown);
+    return { own: active ?? standby, standby: !active };
   });
   return (
     <>
       <footer className="zr-hall-lineup-signup zr-hall-lineup-signup-row" tabIndex={-1}>
         <MoreMenu vm={vm} />
-        {own ? <OwnPlace vm={vm} own={own} text={text} standby={standby} /> : <Joining vm={vm} />}
+        <OwnLine vm={vm} />
+        {own ? <OwnPlace vm={vm} own={own} standby={standby} /> : <Joining vm={vm} />}
       </footer>
       <div className="zr-hall-lineup-signup-more" tabIndex={-1}>
         {!own && <BoughtPlaces vm={vm} />}
@@ -119,29 +117,48 @@ function transferTitleOf({ situation, scene, now }: LineupVM): string {
   return ownPlaces(situation, scene.shown).active ? '把自己的当前麦序转给群成员' : '当前麦序没有可转移的成员';
 }
 
+/** Stays while the place goes, so that whoever is taken out of the round hears it. */
+function OwnLine({ vm }: LineupProps) {
+  const { round, text, busy } = useModel(vm, ({ situation, scene, busy }) => {
+    const { active, number, standby } = ownPlaces(situation, scene.shown);
+    const waiting = standby ? '你已在本轮预备补排队列中' : '';
+    return {
+      round: scene.shown.cycle?.cycle_id,
+      text: active ? `你已排在第 ${number} 位` : waiting,
+      busy: !!busy,
+    };
+  });
+  const [last, setLast] = useState({ round, text, isOut: false });
+  if (last.round !== round || last.text !== text) {
+    // Who leaves by a write of their own is told by its outcome.
+    setLast({ round, text, isOut: last.round === round && !text && !busy });
+  }
+  return (
+    <span role="status" className={text ? 'zr-hall-lineup-own' : 'zr-visually-hidden'}>
+      {last.isOut ? '你已不在本轮麦序中' : text}
+    </span>
+  );
+}
+
 interface OwnPlaceProps extends LineupProps {
   own: HallQueueMembership;
-  text: string;
   standby: boolean;
 }
 
-function OwnPlace({ vm, own, text, standby }: OwnPlaceProps) {
+function OwnPlace({ vm, own, standby }: OwnPlaceProps) {
   const { refusal, busy } = useModel(vm, ({ situation, busy }) => ({
     refusal: membershipCancelCheck(situation, situation.scene.shown.cycle, own).reason,
     busy: !!busy,
   }));
   const label = standby ? '退出预备补排' : '取消排麦';
   return (
-    <>
-      <span className="zr-hall-lineup-own">{text}</span>
-      <Button
-        title={refusal || label}
-        disabled={busy}
-        onClick={() => vm.entries.askCancel(vm.scene.shown.cycle, own)}
-      >
-        {label}
-      </Button>
-    </>
+    <Button
+      title={refusal || label}
+      disabled={busy}
+      onClick={() => vm.entries.askCancel(vm.scene.shown.cycle, own)}
+    >
+      {label}
+    </Button>
   );
 }
 

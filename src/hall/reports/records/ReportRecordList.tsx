@@ -94,7 +94,14 @@ function RecordRow({ record, groupNo, repository, saving }: RecordRowProps) {
         <header>
           <strong title={memberNames.join('、')}>{name}</strong>
           {record.actions.map(({ label, onClick }) => (
-            <Button key={label} size="small" danger={label === '撤销'} disabled={saving} onClick={onClick}>
+            <Button
+              key={label}
+              size="small"
+              aria-label={`${label}${name}的报备：${summary}`}
+              danger={label === '撤销'}
+              disabled={saving}
+              onClick={onClick}
+            >
               {label}
             </Button>
           ))}
