@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { openChat } from './chat.ts';
 import { expect, test } from './fixture.ts';
 import { bundle } from './pages/bundle.ts';
 
@@ -41,6 +42,17 @@ test('theme and font size change at once and are still there after a reload', as
   await expect(body).not.toHaveAttribute('theme-mode');
   await page.emulateMedia({ colorScheme: 'dark' });
   await expect(body).toHaveAttribute('theme-mode', 'dark');
+});
+
+test('the system’s contrast colours leave the open chat and the switches to be seen', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await page.emulateMedia({ forcedColors: 'active' });
+  await openChat(page, '临川');
+  const open = page.locator('.zr-conversationlist-item-selected');
+  await expect(open).toHaveCSS('background-color', 'rgb(93, 71, 191)');
+  await openSettings(page, '通知');
+  const on = settings(page).getByRole('switch', { checked: true, disabled: false }).first();
+  await expect(on).toHaveCSS('background-color', 'rgb(119, 72, 228)');
 });
 
 test('the keyboard stays in the dialog until Escape, which closes one thing at a time', async ({
