@@ -63,7 +63,7 @@ it('reads a group', () => {
 });
 
 it('reads an element of a list', () => {
-  const friend = { uid: 'u1', name: '小满', top: 1, version: 17 };
+  const friend = { uid: 'u1', name: '小满', top: 1, version: 17, short_no: '660249' };
   expect(toListedChannelInfo(new Channel('u1', 1), friend)).toMatchObject({
     title: '小满',
     top: true,
@@ -71,7 +71,10 @@ it('reads an element of a list', () => {
     logo: 'picture of u1',
     orgData: { uid: 'u1', displayName: '小满' },
   });
-  expect(toContacts(friend)).toMatchObject({ uid: 'u1', remark: '', version: '17', status: 0 });
+  expect(toContacts(friend)).toMatchObject({
+    ...{ uid: 'u1', remark: '', version: '17', status: 0 },
+    shortNo: '660249',
+  });
   expect(toContacts({ ...friend, version: 0 }).version).toBe('');
 });
 

@@ -45,5 +45,6 @@ export function toContacts(element: Reply): Contacts {
   contacts.status = element.status || 0;
   contacts.follow = element.follow || 0;
   contacts.vercode = element.vercode || '';
+  contacts.shortNo = element.short_no || '';
   return contacts;
 }

@@ -622,7 +622,10 @@ describe('what happens to messages', () => {
     im.conversationManager.findConversation(ann)!.clearedBefore = written.clientSeq;
     ZRApp.endpointManager.invoke(EndpointID.clearChannelMessages, ann);
     expect(seqs()).toEqual([0]);
-    await asked[1]!.answer([61]);
+    await asked[1]!.fail();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(seqs()).toEqual([0]);
+    await asked[2]!.answer([61]);
     expect(seqs()).toEqual([61, 0]);
     acknowledge(written, 62);
   });

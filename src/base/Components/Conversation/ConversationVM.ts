@@ -550,7 +550,7 @@ export class ConversationVM extends ProviderListener {
     this.read.refreshNewMsgCount();
     this.refreshMessages();
     // What arrived while the service was clearing is left.
-    this.syncMessages(0).catch(logPageFailure);
+    this.showNewest();
   };
 
   // Drawing

@@ -6,6 +6,7 @@ export class Contacts {
   name = '';
   remark = '';
   vercode = '';
+  shortNo = '';
   /** The service's version number as decimal text; the next sync starts from the last one. */
   version = '';
   avatar = '';
@@ -23,7 +24,6 @@ export class Contacts {
   lastOffline?: number;
   category?: string;
   chatPwdOn?: boolean;
-  shortNo?: string;
   sourceDesc?: string;
   screenshot?: boolean;
   revokeRemind?: boolean;

@@ -58,3 +58,23 @@ test('a notice on its way holds nobody, and whoever has gone on hears that it wa
   expect([notice.draft, hasUnsent()]).toEqual(['九点开麦', false]);
   act(() => root.unmount());
 });
+
+test.each([
+  ['locks nobody who may edit by then', true, ''],
+  ['is told while nobody knows who may', undefined, '群公告资料刷新失败，请重试刷新'],
+])('a late reading that fails %s', async (_, notice_can_edit, warning) => {
+  const info = Object.assign(new ChannelInfo(), { channel: new Channel('g1', ChannelTypeGroup) });
+  info.orgData = { notice: '八点开麦' };
+  im.channelManager.setChannleInfoForCache(info);
+  let fail = (_failure: Error) => {};
+  vi.mocked(groupNotice.refreshGroupChannelInfo).mockReturnValueOnce(
+    new Promise((_, reject) => (fail = reject)),
+  );
+  const root = createRoot(document.createElement('div'));
+  await act(async () => root.render(<Notice />));
+  info.orgData = { notice: '八点开麦', notice_can_edit };
+  await act(async () => im.channelManager.notifyListeners(info));
+  await act(async () => fail(new Error()));
+  expect(notice.warning).toBe(warning);
+  act(() => root.unmount());
+});

@@ -51,7 +51,8 @@ export function useGroupNotice(groupNo: string) {
     im.channelManager.addListener(onInfo);
     if (!knowsRights(im.channelManager.getChannelInfo(channel))) {
       refreshGroupChannelInfo(channel, isCurrent).catch(() => {
-        if (isCurrent()) setWarning(READ_FAILED);
+        // Another reading may have told them meanwhile, and somebody may be writing.
+        if (isCurrent() && !knowsRights(im.channelManager.getChannelInfo(channel))) setWarning(READ_FAILED);
       });
     }
     return () => {

@@ -71,6 +71,7 @@ function MyTasks(props: Omit<HallMyTasksModalProps, 'visible'>) {
           // Also behind a list: what it shows is no longer true after a write.
           reading.error = hallRequestErrorText(failure);
           setTasks(undefined);
+          setPages(undefined);
           toast.error(reading.error);
           return reading.error;
         },
