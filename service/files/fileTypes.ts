@@ -15,7 +15,12 @@ const shown: [extension: string, type: string, test: (head: Buffer) => boolean][
     (head) => text(head, 0, 3) === 'ID3' || /^ff(fb|f3|f2)/.test(head.toString('hex', 0, 2)),
   ],
   ['m4a', 'audio/mp4', (head) => text(head, 4, 11) === 'ftypM4A'],
-  ['mp4', 'video/mp4', (head) => /^ftyp(isom|iso[2-6]|mp4[12]|avc1|M4V|qt)/.test(text(head, 4, 12))],
+  // Cameras and programs give films brands of their own. Photos come in the same wrapping, but with few brands.
+  [
+    'mp4',
+    'video/mp4',
+    (head) => /^ftyp(?!hei[cmsx]|hev[cmsx]|mi[af]|msf|avi[fs]|avc[is]|crx)/.test(text(head, 4, 12)),
+  ],
   ['webm', 'video/webm', (head) => head.toString('hex', 0, 4) === '1a45dfa3'],
 ];
 

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CHAT_PICTURE_TYPES } from '../../src/base/Utils/chatFiles.ts';
 import type { Peer } from '../testing/Peer.ts';
 import { startTestService, type TestService } from '../testing/startTestService.ts';
-import { shownType } from './fileTypes.ts';
+import { extensionOf, shownType } from './fileTypes.ts';
 import { nameAvatar } from './nameAvatar.ts';
 import { pictureSize } from './pictureSize.ts';
 
@@ -138,6 +138,16 @@ it('knows the size of pictures, and that others have none', async () => {
     ['sunset.jpg', 'skin-dawn.png', 'beat.gif', 'agreement.pdf'].map(sample).map(pictureSize),
   );
   expect(sizes).toEqual([[1280, 720], [340, 236], [240, 180], undefined]);
+});
+
+it.each([
+  ['isom mp42 M4V qt 3gp4 3gp6 dash MSNV XAVC f4v avc1 iso9', 'mp4'],
+  ['heic heix hevc mif1 msf1 avis crx', 'bin'],
+  ['avif', 'avif'],
+  ['M4A', 'm4a'],
+])('of the brands %s it makes %s', (brands, extension) => {
+  const known = brands.split(' ').map((brand) => extensionOf(Buffer.from(`\0\0\0 ftyp${brand.padEnd(4)}`)));
+  expect(new Set(known)).toEqual(new Set([extension]));
 });
 
 it('shows as pictures just what pages send as such', () => {
