@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { type SeedName, uidOf } from '../service/seed/people.ts';
+import { photoWithPlace } from '../service/testing/photoWithPlace.ts';
 import { giveUp, goOn, header } from './chat.ts';
 import { type Corvale, expect, test } from './fixture.ts';
 
@@ -157,12 +158,15 @@ test('a film is sent after its cover, and a failed moment goes out without sendi
   await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
 });
 
-test('asked whether to give up an upload, one can still let it go on', async ({ corvale }) => {
+test('asked whether to give up an upload, one can still let it go on; nobody reads where the photo was taken', async ({
+  corvale,
+}) => {
+  const { photo, without } = photoWithPlace();
   const page = await openMoments(corvale, '知夏');
   await startWriting(page, '慢慢来');
   const chooser = page.waitForEvent('filechooser');
   await publisher(page).getByRole('button', { name: '添加图片' }).click();
-  await (await chooser).setFiles('service/seed/files/tea.jpg');
+  await (await chooser).setFiles({ name: 'IMG 1.jpg', mimeType: 'image/jpeg', buffer: photo });
   await expect(publisher(page).getByAltText('待发布图片')).toBeVisible();
   const upload = corvale.control!.next('POST file/upload', 'hold');
   await publisher(page).getByRole('button', { name: '确定' }).click();
@@ -175,7 +179,9 @@ test('asked whether to give up an upload, one can still let it go on', async ({ 
   await expect(publisher(page).getByRole('progressbar')).toHaveAttribute('aria-valuenow', '100');
   await question.getByRole('button', { name: '继续上传' }).click();
   await expect(publisher(page)).toBeHidden();
-  await expect(card(page, '慢慢来')).toBeVisible();
+  const shown = await card(page, '慢慢来').locator('img[src*="moment/"]').getAttribute('src');
+  const stored = await page.request.get(new URL(shown!, page.url()).href);
+  expect((await stored.body()).equals(without)).toBe(true);
 });
 
 test('what others do meanwhile disturbs nobody who writes', async ({ corvale }) => {

@@ -15,27 +15,30 @@ export function FileSendToolbar({ icon, conversationContext }: ToolbarProps) {
     const next = waiting.current.shift();
     if (next) offer(next);
   };
+  const [file, setFile] = useState<File>();
+  const [open, setOpen] = useState(false);
+  const offerFile = useCallback((offered: File) => {
+    setFile(offered);
+    setOpen(true);
+  }, []);
   const {
     offer: offerPicture,
     dismiss: dismissPicture,
     dialog,
-  } = usePictureSending(conversationContext, offerNext);
-  const [file, setFile] = useState<File>();
-  const [open, setOpen] = useState(false);
+  } = usePictureSending(conversationContext, offerFile, offerNext);
 
   const offer = useCallback(
     (offered: File) => {
       if (!takesFile(offered)) return;
-      const isPicture = isChatPicture(offered);
-      setOpen(!isPicture);
-      if (isPicture) {
+      if (isChatPicture(offered)) {
+        setOpen(false);
         offerPicture(offered);
       } else {
         dismissPicture();
-        setFile(offered);
+        offerFile(offered);
       }
     },
-    [offerPicture, dismissPicture],
+    [offerPicture, dismissPicture, offerFile],
   );
 
   useEffect(() => {

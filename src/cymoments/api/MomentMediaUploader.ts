@@ -1,5 +1,6 @@
 import { http } from '../../base/Service/APIClient';
 import { ZRApp } from '../../base/Service/ZRApp';
+import { withoutPlace } from '../../base/Utils/withoutPlace';
 import { checkMomentMediaPath } from '../model/publishRules';
 import { MomentsApiError } from './MomentsApiError';
 import { sharedMomentsRepository, textOfReply } from './MomentsRepository';
@@ -42,7 +43,7 @@ async function upload(
   const url = await sharedMomentsRepository.getUploadURL(type, path, signal);
   const form = new FormData();
   if (file.type) form.append('contenttype', file.type);
-  form.append('file', file, file.name);
+  form.append('file', await withoutPlace(file), file.name);
   const { data } = await http.post(url, form, {
     signal,
     onUploadProgress: ({ loaded, total = file.size }) => {

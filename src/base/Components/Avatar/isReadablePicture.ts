@@ -1,3 +1,4 @@
+import { expectPicture } from '../../Utils/expectPicture';
 import { toast } from '../Look/toast';
 
 /** Whether a chosen file is a picture that can be shown. If not, the user has been told. */
@@ -6,15 +7,11 @@ export async function isReadablePicture(file: File): Promise<boolean> {
     toast.error('请选择图片文件');
     return false;
   }
-  const image = new Image();
-  image.src = URL.createObjectURL(file);
   try {
-    await image.decode();
+    await expectPicture(file);
     return true;
   } catch {
     toast.error('图片无法读取，请重新选择');
     return false;
-  } finally {
-    URL.revokeObjectURL(image.src);
   }
 }

@@ -1,8 +1,10 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { ImageContent } from '../../Messages/Contents/ImageContent';
 import type { ConversationContext } from '../../Service/ConversationContext';
+import { expectPicture } from '../../Utils/expectPicture';
 import { logFailure } from '../../Utils/Failure';
 import { readDataURL } from '../../Utils/readDataURL';
+import { withoutPlace } from '../../Utils/withoutPlace';
 import { PictureDialog } from './PictureDialog';
 
 interface Picture {
@@ -22,8 +24,15 @@ export interface PictureSending {
   dialog: ReactNode;
 }
 
-/** Sends pictures into the open chat, each after a look at it. `onClosed` runs when the dialog of one has gone. */
-export function usePictureSending(context: ConversationContext, onClosed?: () => void): PictureSending {
+/**
+ * Sends pictures into the open chat, each after a look at it. `onUnreadable` gets what the browser can't show, whatever
+ * its name says; `onClosed` runs when the dialog of one has gone.
+ */
+export function usePictureSending(
+  context: ConversationContext,
+  onUnreadable: (file: File) => void,
+  onClosed?: () => void,
+): PictureSending {
   const offers = useRef(0);
   const [picture, setPicture] = useState<Picture>();
   const [open, setOpen] = useState(false);
@@ -33,17 +42,22 @@ export function usePictureSending(context: ConversationContext, onClosed?: () =>
     setOpen(false);
   }, []);
 
-  const offer = useCallback(async (file: File) => {
-    const count = ++offers.current;
-    try {
-      const previewUrl = await readDataURL(file);
-      if (count !== offers.current) return;
-      setPicture({ count, file, previewUrl });
-      setOpen(true);
-    } catch (failure) {
-      logFailure('图片读取失败', failure);
-    }
-  }, []);
+  const offer = useCallback(
+    async (chosen: File) => {
+      const count = ++offers.current;
+      try {
+        const file = await withoutPlace(chosen);
+        const [previewUrl] = await Promise.all([readDataURL(file), expectPicture(file)]);
+        if (count !== offers.current) return;
+        setPicture({ count, file, previewUrl });
+        setOpen(true);
+      } catch (failure) {
+        logFailure('图片读取失败', failure);
+        if (count === offers.current) onUnreadable(chosen);
+      }
+    },
+    [onUnreadable],
+  );
 
   const send = () => {
     if (!picture?.size) return;

@@ -1,3 +1,4 @@
+import { withoutPlace } from '../../../base/Utils/withoutPlace';
 import type { CursorPage, HallBased, HallWrite, ItemList, Version } from '../records/common';
 import type {
   BatchAwaySession,
@@ -106,13 +107,17 @@ export class HallReportRequests extends HallSettingsRequests {
     return this.post(`${path}/actions/revoke`, body);
   }
 
-  uploadReportAsset(
+  async uploadReportAsset(
     groupNo: string,
-    file: Blob,
+    file: File,
     uploadRequestId = createHallRequestId(),
   ): Promise<{ asset_id: string }> {
-    const form = formOf({ schema_version: '1', upload_request_id: uploadRequestId, file });
-    return this.post(`${hallGroupPath(groupNo)}/report-assets`, form);
+    const fields = {
+      schema_version: '1',
+      upload_request_id: uploadRequestId,
+      file: await withoutPlace(file),
+    };
+    return this.post(`${hallGroupPath(groupNo)}/report-assets`, formOf(fields));
   }
 
   async deleteReportAsset(groupNo: string, assetId: string): Promise<void> {

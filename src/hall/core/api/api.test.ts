@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { photoWithPlace } from '../../../../service/testing/photoWithPlace';
 import { failureMessage } from '../../../base/Utils/Failure';
 import { createHallRequestId } from '../requestIds';
 import { compareHallVersions } from '../versions';
@@ -249,6 +250,15 @@ describe('failures', () => {
     expect(await refusedFile('<html>')).toMatchObject({ error: { code: 'HALL_VALIDATION_FAILED' } });
     expect(hallErrorText('?')).toBe('操作失败，请稍后重试');
   });
+});
+
+it('sends pictures of reports without the place where they were taken', async () => {
+  const post = vi.fn(async (_path: string, _form: FormData) => ({ asset_id: 'a' }));
+  const client = new HallApiClient({ post } as unknown as HallHttpClient);
+  const { photo, without } = photoWithPlace();
+  await client.uploadReportAsset('g1', new File([new Uint8Array(photo)], 'IMG 1.jpg'));
+  const sent = post.mock.calls[0]![1].get('file') as File;
+  expect(Buffer.from(await sent.arrayBuffer()).equals(without)).toBe(true);
 });
 
 it('numbers the ids of requests, and starts again after the last number', async () => {
