@@ -1,3 +1,4 @@
+import { withoutPlace } from '../../../base/Utils/withoutPlace';
 import type { CursorPage, ItemList, Version } from '../records/common';
 import type {
   DataCenterGearOption,
@@ -81,8 +82,8 @@ export class HallGuildRequests extends HallReportRequests {
     return this.post(path, { schema_version: 1, ...certification });
   }
 
-  uploadGuildAsset(purpose: 'logo' | 'license', file: Blob): Promise<{ asset_id: string }> {
-    return this.post('hall/guild/assets', formOf({ purpose, file }));
+  async uploadGuildAsset(purpose: 'logo' | 'license', file: File): Promise<{ asset_id: string }> {
+    return this.post('hall/guild/assets', formOf({ purpose, file: await withoutPlace(file) }));
   }
 
   getMyGuildAsset(assetId: string): Promise<Blob> {
