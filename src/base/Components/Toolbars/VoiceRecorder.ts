@@ -18,14 +18,18 @@ export class VoiceRecorder {
   private AMR?: AMRClass;
   private stream?: MediaStream;
   private recorder?: MediaRecorder;
+  private recording?: Promise<Blob>;
   private cancelled = false;
 
   static isSupported(): boolean {
     return !!navigator.mediaDevices?.getUserMedia && typeof MediaRecorder === 'function';
   }
 
-  /** Asks for the microphone and begins. Rejects with the browser's error. */
-  async start(): Promise<void> {
+  /**
+   * Asks for the microphone and begins. Rejects with the browser's error. Should the microphone go away later, there is
+   * nothing more to record, and `onLost` is called.
+   */
+  async start(onLost: () => void): Promise<void> {
     // Without the encoder nobody should speak for a minute.
     this.AMR = await loadAMR();
     const stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } });
@@ -36,17 +40,21 @@ export class VoiceRecorder {
     }
     try {
       this.recorder = new MediaRecorder(stream);
+      this.recording = recordingOf(this.recorder);
       this.recorder.start();
     } catch (failure) {
       this.release();
       throw failure;
     }
+    for (const track of stream.getTracks()) track.onended = onLost;
   }
 
   async finish(): Promise<VoiceRecording> {
-    const { AMR, recorder } = this;
-    if (!AMR || !recorder) throw new Error('Nothing was recorded');
-    const recorded = await this.stop(recorder);
+    const { AMR, recorder, recording } = this;
+    if (!AMR || !recorder || !recording) throw new Error('Nothing was recorded');
+    recorder.stop();
+    this.release();
+    const recorded = await recording;
     const decoder = new OfflineAudioContext(1, 1, AMR_RATE);
     const audio = await decoder.decodeAudioData(await recorded.arrayBuffer());
     const encoding = new AMR().encodeAMRAsync(audio.getChannelData(0), AMR_RATE);
@@ -59,17 +67,18 @@ export class VoiceRecorder {
     this.release();
   }
 
-  /** Gives what the browser recorded, in its own format. */
-  private stop(recorder: MediaRecorder): Promise<Blob> {
-    return new Promise((resolve, reject) => {
-      recorder.ondataavailable = ({ data }) => resolve(data);
-      recorder.onerror = () => reject(new Error('The recording failed'));
-      recorder.stop();
-      this.release();
-    });
-  }
-
   private release(): void {
     for (const track of this.stream?.getTracks() ?? []) track.stop();
   }
+}
+
+/** What the browser records, in its own format. It comes only once, and without a stop when the microphone goes away. */
+function recordingOf(recorder: MediaRecorder): Promise<Blob> {
+  const recording = new Promise<Blob>((resolve, reject) => {
+    recorder.ondataavailable = ({ data }) => resolve(data);
+    recorder.onerror = () => reject(new Error('The recording failed'));
+  });
+  // Whoever cancels never asks for it.
+  recording.catch(() => {});
+  return recording;
 }

@@ -65,7 +65,7 @@ export class VoiceToolbar extends Component<ToolbarProps, VoiceToolbarState> {
     this.recorder = recorder;
     this.setState({ phase: 'requesting', elapsed: 0 });
     try {
-      await recorder.start();
+      await recorder.start(() => this.recorder === recorder && this.finish());
     } catch (failure) {
       const { name } = failure as Error;
       this.fail(recorder, failure, startFailures[name] ?? '录音启动失败，请检查麦克风后重试');
