@@ -63,7 +63,8 @@ export class FakeConference {
   /** Whatever a step has to wait for, by its name. */
   readonly holds = new Map<string, Promise<unknown>>();
   captureFailure?: Error;
-  hasCamera = true;
+  /** The name of what every try to get a camera fails with. */
+  cameraFailure = '';
   events!: ConferenceEvents;
   leavePage = () => {};
 
@@ -75,7 +76,7 @@ export class FakeConference {
     capture: async ({ audio, video }) => {
       await this.step('capture');
       if (this.captureFailure) throw this.captureFailure;
-      if (video && !this.hasCamera) throw Object.assign(new Error('none'), { name: 'NotFoundError' });
+      if (video && this.cameraFailure) throw Object.assign(new Error('none'), { name: this.cameraFailure });
       const tracks = [...(audio ? [new FakeTrack('audio')] : []), ...(video ? [new FakeTrack('video')] : [])];
       this.tracks.push(...tracks);
       return new FakeMediaStream(tracks) as unknown as MediaStream;

@@ -105,8 +105,12 @@ describe('a room', () => {
     expect(world.log).toEqual(['cancel', 'unpublish', 'leave']);
   });
 
-  it('goes on by voice where there is no camera', async () => {
-    world.hasCamera = false;
+  it.each([
+    ['there is no camera', 'NotFoundError'],
+    ['another program holds the camera', 'NotReadableError'],
+    ['the camera does not start', 'AbortError'],
+  ])('goes on by voice where %s', async (_, failure) => {
+    world.cameraFailure = failure;
     await connect();
     const { localStream, videoEnabled } = session.getSnapshot();
     expect([localStream?.source, videoEnabled]).toEqual([{ audio: 'mic' }, false]);
@@ -116,6 +120,7 @@ describe('a room', () => {
     ['NotAllowedError', '未获得摄像头或麦克风权限'],
     ['NotFoundError', '未找到可用的摄像头或麦克风'],
     ['NotReadableError', '摄像头或麦克风正被其他应用占用'],
+    ['AbortError', '摄像头或麦克风正被其他应用占用'],
   ])('fails after %s with a text that stays', async (name, text) => {
     world.captureFailure = Object.assign(new Error('denied'), { name });
     await expect(session.startOutgoing(friend)).rejects.toThrow(text);
@@ -223,6 +228,24 @@ describe('a room', () => {
     await settle();
     expect(session.getSnapshot().remoteStreams).toMatchObject([{ id: 's1', uid: 'friend' }]);
     expect([times('subscribe s1'), times('subscribe s2')]).toEqual([1, 0]);
+  });
+
+  it('neither shows nor plays anybody before its own devices are heard', async () => {
+    const release = world.hold('capture');
+    session.startOutgoing(friend);
+    await settle();
+    world.comes({ id: 'p1', userID: 'friend' });
+    const gone = remoteStream('s1', 'p1');
+    for (const stream of [gone, remoteStream('s2', 'p1')]) world.events.streamAdded(stream);
+    gone.ended = true;
+    await settle(10_000);
+    expect(world.log.at(-1)).toBe('capture');
+    release();
+    await settle();
+    expect(session.getSnapshot()).toMatchObject({
+      status: RTCRoomStatus.Connected,
+      remoteStreams: [{ id: 's2' }],
+    });
   });
 
   it('goes on when somebody leaves before their stream has arrived', async () => {

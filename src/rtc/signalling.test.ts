@@ -138,6 +138,15 @@ test.each([
   expect(requests).toEqual([]);
 });
 
+test.each([
+  ['a friend', {}, () => p2p.isBusy()],
+  ['a group', inGroup, () => group.isBusy()],
+])('a call from %s goes on after a command that this version does not know', async (_, fields, busy) => {
+  await invite('a', fields);
+  await tell('room.recorded', 'a', 'friend');
+  expect(busy()).toBe(true);
+});
+
 it.each([
   [undefined, 1],
   [400, 0],

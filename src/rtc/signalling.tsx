@@ -38,7 +38,8 @@ export class RoomSignalling {
 
   async handleCommand(cmd: string, param: RoomParam): Promise<void> {
     const { room_id: roomID, participant = '' } = param;
-    if (typeof roomID !== 'string' || !roomID) return;
+    const isKnown = Object.values<string>(RoomCommand).includes(cmd);
+    if (!isKnown || typeof roomID !== 'string' || !roomID) return;
     if (cmd === RoomCommand.invoke) {
       await this.receiveInvite(param);
       return;

@@ -34,6 +34,7 @@ export function captureFailure(error: unknown): unknown {
     SecurityError: '未获得摄像头或麦克风权限',
     NotFoundError: '未找到可用的摄像头或麦克风',
     NotReadableError: '摄像头或麦克风正被其他应用占用',
+    AbortError: '摄像头或麦克风正被其他应用占用',
   };
   const text = texts[(error as Error | undefined)?.name ?? ''];
   return text ? new Error(text) : error;

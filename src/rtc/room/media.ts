@@ -59,8 +59,8 @@ export class CallMedia {
   private readonly users = new Map<string, string>();
   private readonly subscribed = new Map<string, RTCRemoteStreamEntry>();
   private readonly pending = new Map<string, Promise<void>>();
-  /** Streams whose publisher hasn't been announced yet. */
-  private readonly unmapped = new Map<string, RemoteStream>();
+  /** Streams whose publisher hasn't been announced yet, or that came before the own devices were published. */
+  private readonly waiting = new Map<string, RemoteStream>();
 
   constructor(
     private readonly host: MediaHost,
@@ -173,8 +173,9 @@ export class CallMedia {
       captured = await host.environment.capture(constraints);
     } catch (error) {
       const { audio, video } = constraints;
-      const lacksDevice = (error as Error | undefined)?.name === 'NotFoundError';
-      // Most desktop computers have no camera; whoever has a microphone can still talk.
+      const { name = '' } = (error ?? {}) as Partial<Error>;
+      // Most desktop computers have no camera, or another program holds it; whoever has a microphone can still talk.
+      const lacksDevice = ['NotFoundError', 'NotReadableError', 'AbortError'].includes(name);
       if (lacksDevice && audio && video && host.current()) return this.capture({ audio });
       throw captureFailure(error);
     }
@@ -214,6 +215,7 @@ export class CallMedia {
     this.publication = publication;
     this.videoEnabled = mediaStream.getVideoTracks().length > 0;
     this.host.changed();
+    this.subscribeWaiting();
   }
 
   private ownStream(mediaStream: MediaStream): LocalStream {
@@ -290,9 +292,14 @@ export class CallMedia {
         if (![...this.users.values()].includes(uid)) this.host.left(uid);
       };
     }
-    for (const [id, stream] of this.unmapped) {
+    this.subscribeWaiting();
+  }
+
+  private subscribeWaiting(): void {
+    if (!this.publication) return;
+    for (const [id, stream] of this.waiting) {
       if (!this.users.has(stream.origin)) continue;
-      this.unmapped.delete(id);
+      this.waiting.delete(id);
       this.subscribeOrFail(stream);
     }
   }
@@ -309,8 +316,10 @@ export class CallMedia {
     const pending = this.pending.get(id);
     if (pending) return pending;
     const uid = this.users.get(origin);
-    if (!uid) this.unmapped.set(id, stream);
-    if (!uid || uid === this.host.ownUID) return Promise.resolve();
+    // Nobody sees and hears the others before these can see and hear them.
+    const waits = !uid || !this.publication;
+    if (waits) this.waiting.set(id, stream);
+    if (waits || uid === this.host.ownUID) return Promise.resolve();
 
     const attempt = this.receive(stream, uid).finally(() => this.pending.delete(id));
     this.pending.set(id, attempt);

@@ -59,7 +59,8 @@ export function P2PCallView({ uid, onHangup, onAnswer }: P2PCallViewProps) {
       type: 'button' as const,
       className: `zr-p2pcall-picture ${isBig ? 'is-big' : 'is-small'}`,
       'aria-label': label,
-      disabled: isBig || !isTalking,
+      // Nobody sees it in a voice call, and the keyboard would leave the dialog there.
+      disabled: !isVideo || isBig || !isTalking,
       onClick: () => {
         flushSync(() => setRemoteVideoChangeBig(!isOwn));
         // The same key changes them back.
