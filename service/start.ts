@@ -33,9 +33,16 @@ if (!(await isFree(port))) {
 }
 
 if (!develop && pageIsOld(project)) {
-  const { build } = await import('vite');
   console.log('Building the page ...');
-  await build({ root: project, logLevel: 'warn' });
+  try {
+    const { build } = await import('vite');
+    await build({ root: project, logLevel: 'warn' });
+  } catch (error) {
+    const reason = `The page can't be built: ${(error as Error).message}`;
+    // Whoever installed it may not let this user write here. What this build has begun to write is no page yet.
+    if (!existsSync(join(dist, 'index.html')) || !pageIsOld(project)) fail(reason);
+    console.error(`${reason}\nThe one that was built before is used.`);
+  }
 }
 
 try {

@@ -145,6 +145,13 @@ test('the page logs in from its own origin, and its unread messages reach the tr
   }).toPass();
   await expect.poll(() => heard).toContain(`${origin}assets/msg-tip.mp3`);
 
+  // The tray tells of them only as long as somebody is logged in.
+  await sidebar.getByRole('button', { name: '打开账号菜单' }).click();
+  await page.getByRole('menuitem', { name: '退出登录' }).click();
+  await expect(page.getByRole('tab', { name: '密码登录' })).toBeVisible();
+  await expect.poll(() => desktop.window?.flashing).toBe(false);
+  await logIn(shell, corvale.password);
+
   await page.getByText('陆沉').first().click();
   const opened = page.context().waitForEvent('page');
   await page.getByRole('link', { name: 'https://example.com/news' }).last().click();

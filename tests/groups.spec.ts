@@ -216,8 +216,14 @@ test('where invitations are checked, a manager lets somebody in from the chat', 
     manager.getByRole('button', { name: '去审核' }).click(),
   ]);
   await expect(approval.getByText('阿鹿 邀请 糯米 加入')).toBeVisible();
-  await approval.getByRole('button', { name: '通过' }).click();
+  const control = corvale.control!;
+  control.next('POST group/approval', { delay: 300 });
+  await approval.getByRole('button', { name: '通过' }).dblclick();
   await expect(approval.getByText('已通过')).toBeVisible();
+  const decisions = control.requests.filter(
+    ({ method, path }) => method === 'POST' && path === 'group/approval',
+  );
+  expect(decisions).toHaveLength(1);
   await expect(settings(member).getByText('聊天信息（11）')).toBeVisible();
   await expect(settings(member).getByRole('button', { name: '糯米' })).toBeVisible();
 });

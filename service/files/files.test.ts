@@ -44,6 +44,16 @@ it('keeps the bytes under a name of its own and hands out parts of them', async 
   expect([part.status, Buffer.from(await part.arrayBuffer())]).toEqual([206, png.subarray(8, 18)]);
 });
 
+it('lets browsers keep files, but no answers', async () => {
+  const { token } = a;
+  const kept = async (path: string) => (await read(path, { token })).headers.get('cache-control');
+  expect(await kept(await upload(png, '.jpg', 'image/jpeg'))).toBe('public, max-age=31536000, immutable');
+  expect(await kept('users/u_1001/avatar?v=1')).toBe('public, max-age=86400');
+  for (const path of ['wallet/overview', 'wallet/none', 'file/none.png']) {
+    expect(await kept(path), path).toBe('no-store');
+  }
+});
+
 it.each([
   ['a page', '<html><script>alert(1)</script>', 'image/png'],
   ['a drawing with a script', '<svg xmlns="http://www.w3.org/2000/svg"><script/></svg>', 'image/svg+xml'],

@@ -38,6 +38,9 @@ const CORS = {
   'access-control-max-age': '86400',
 };
 
+/** Whoever uses a browser next could read what it keeps. Files say for themselves how long they last. */
+const UNKEPT = { 'cache-control': 'no-store' };
+
 /** A large file takes long on a slow line, but a request that never ends would be kept for ever. */
 const SLOWEST_REQUEST_MS = 3_600_000;
 
@@ -111,7 +114,7 @@ export function createServer(service: Service, families: Routes[], control?: Con
       api.decorateRequest('uid', '');
       api.addHook('onRequest', async (request, reply) => {
         service.schedule.run();
-        reply.headers(CORS);
+        reply.headers(CORS).headers(UNKEPT);
         if (request.method === 'OPTIONS') return reply.code(204).send();
       });
       control?.attach(api, API);
@@ -139,7 +142,12 @@ export function createServer(service: Service, families: Routes[], control?: Con
       limitDay(api, service);
       api.options('/*', { config: { open: true } }, async () => undefined);
       api.setNotFoundHandler((_request, reply) =>
-        reply.code(404).removeHeader('content-disposition').type(JSON_TYPE).send({ msg: '请求地址不存在' }),
+        reply
+          .code(404)
+          .removeHeader('content-disposition')
+          .headers(UNKEPT)
+          .type(JSON_TYPE)
+          .send({ msg: '请求地址不存在' }),
       );
       for (const family of families) family(api, service);
     },

@@ -1,3 +1,4 @@
+import { shellIPC } from '../base/Service/shellBridge';
 import { DataSourceModule } from '../datasource/module';
 import { LoginModule } from '../login/module';
 import { AppRoot } from './AppRoot';
@@ -7,5 +8,7 @@ import { startUp } from './startUp';
 const modules = [DataSourceModule, LoginModule];
 
 export function start(): void {
+  // The icon in the tray would go on telling of what waits for the last one.
+  shellIPC()?.send('conversation-anager-unread-count', 0);
   startUp(modules, () => <AppRoot />);
 }

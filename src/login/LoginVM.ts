@@ -270,7 +270,6 @@ export class LoginVM extends ProviderListener {
   /** Stores the login and tells the application, which then loads the page again. */
   loginSuccess(reply: LoginReply): void {
     const login = ZRApp.loginInfo;
-    login.rememberLogin = this.rememberLogin;
     login.appID = reply.app_id ?? '';
     login.uid = reply.uid;
     login.shortNo = reply.short_no ?? '';
@@ -278,17 +277,27 @@ export class LoginVM extends ProviderListener {
     login.name = reply.name ?? '';
     login.sex = reply.sex ?? 0;
     login.chatPwd = reply.chat_pwd ?? '';
-    try {
-      login.save();
-    } catch {
-      login.logout();
-      throw new Error('浏览器无法保存登录，请检查存储空间和网站权限');
-    }
+    this.store(this.rememberLogin && !login.isPlaceTaken);
     this.invalidateQRCode();
     // Busy until the next page is there: another login would end this one.
     this.loginLoading = true;
     this.notifyListener();
     ZRApp.endpoints.callOnLogin();
+  }
+
+  /** Where it can't be remembered it is kept for this window: the storage that all windows share may be full. */
+  private store(remember: boolean): void {
+    const login = ZRApp.loginInfo;
+    login.rememberLogin = remember;
+    try {
+      login.save();
+    } catch {
+      if (!remember) {
+        login.logout();
+        throw new Error('浏览器无法保存登录，请检查存储空间和网站权限');
+      }
+      this.store(false);
+    }
   }
 
   private async login<Path extends 'user/login' | 'user/register'>(

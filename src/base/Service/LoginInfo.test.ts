@@ -50,7 +50,7 @@ test('the sid of the address keeps two windows apart', () => {
 });
 
 test('a login that is not to be remembered ends with its window', () => {
-  logIn('u1');
+  logIn('u1').logout();
   logIn('u2', false);
   expect(openTab().uid).toBe('u2');
   sessionStorage.clear();
@@ -77,6 +77,22 @@ describe('with a second tab', () => {
     second.update({ name: '新名字' });
     expect(second.name).toBe('新名字');
     expect(openTab()).toMatchObject({ token: '', name: 'u1' });
+  });
+
+  test('a login for this window only leaves the remembered one of somebody else alone, and so does its logout', () => {
+    logIn('u1');
+    const second = logIn('u2', false);
+    sessionStorage.clear();
+    expect(openTab().token).toBe('token of u1');
+    second.logout();
+    expect(openTab().token).toBe('token of u1');
+  });
+
+  test('a login for this window only that was refused leaves a newer one of the same person alone', () => {
+    const old = logIn('u1', false);
+    localStorage.setItem('token', 'newer');
+    old.expire();
+    expect([sessionStorage.getItem('token'), localStorage.getItem('token')]).toEqual([null, 'newer']);
   });
 
   test('a page whose login was refused ends it only while it is the stored one', () => {

@@ -56,7 +56,8 @@ export class LoginInfo {
   setStorageItemForSID(key: string, value: string): void {
     const storage = StorageService.shared;
     storage.setItem(key + this.getSID(), value, !this.rememberLogin);
-    storage.removeItem(key + this.getSID(), this.rememberLogin);
+    if (this.rememberLogin) storage.removeItem(key + this.getSID(), true);
+    else this.removeSharedItem(key);
   }
 
   getStorageItemForSID(key: string): string | null {
@@ -64,15 +65,23 @@ export class LoginInfo {
   }
 
   removeStorageItemForSID(key: string): void {
-    StorageService.shared.removeItem(key + this.getSID(), false);
+    this.removeSharedItem(key);
     StorageService.shared.removeItem(key + this.getSID(), true);
+  }
+
+  /** What all windows share has room for one login, and holds somebody else's: that isn't ours to end. */
+  get isPlaceTaken(): boolean {
+    const uid = StorageService.shared.getItem(`uid${this.getSID()}`);
+    return !!uid && uid !== this.uid && !!StorageService.shared.getItem(`token${this.getSID()}`);
   }
 
   /** Stores the whole login. Only for a login that has just succeeded. Throws when the browser refuses. */
   save(): void {
     const remember = this.rememberLogin ? '1' : '0';
-    StorageService.shared.setItem(`remember_login${this.getSID()}`, remember, false);
-    StorageService.shared.setItem(`remember_login${this.getSID()}`, remember, true);
+    const rememberKey = `remember_login${this.getSID()}`;
+    // Without it a new window looks for a remembered login, and finds none.
+    if (this.rememberLogin || !this.isPlaceTaken) StorageService.shared.keep(rememberKey, remember);
+    StorageService.shared.setItem(rememberKey, remember, true);
     this.storeField('appID');
     this.storeField('shortNo');
     this.setStorageItemForSID('uid', this.uid);
@@ -141,19 +150,27 @@ export class LoginInfo {
     return isToken && this.isLogined() && oldValue === this.token;
   }
 
-  /** Ends the login. Name, number, sex and the remember flag stay for the next one. */
-  logout(): void {
-    this.token = '';
-    this.chatPwd = '';
-    this.appID = '';
-    this.role = '';
-    for (const key of ['token', 'app_id', 'role', 'is_work', 'chat_pwd']) this.removeStorageItemForSID(key);
+  /** Somebody has logged in in another tab, and this page would be theirs after its next reload. */
+  isBegunBy({ key, newValue }: StorageEvent): boolean {
+    if (key !== `token${this.getSID()}` || !newValue || this.isLogined()) return false;
+    const next = new LoginInfo();
+    next.load();
+    return next.isLogined();
   }
 
-  /** Ends the login that the service refused, but spares the stored one when another tab has replaced it. */
+  /** Ends the login. Name, number, sex and the remember flag stay for the next one. */
+  logout(): void {
+    this.end((key) => this.removeStorageItemForSID(key));
+  }
+
+  /**
+   * Ends the login that the service refused, but spares the stored one when another tab has replaced it, and one that
+   * all windows share when this one was kept for its window only.
+   */
   expire(): void {
-    if (this.isStored()) this.logout();
-    else this.token = '';
+    if (this.isStored()) {
+      this.end((key) => StorageService.shared.removeItem(key + this.getSID(), !this.rememberLogin));
+    } else this.token = '';
   }
 
   /** Plain storage shared by all windows, for features' own keys (which name the uid themselves). */
@@ -167,6 +184,18 @@ export class LoginInfo {
 
   removeStorageItem(key: string): void {
     StorageService.shared.removeItem(key);
+  }
+
+  private end(remove: (key: string) => void): void {
+    this.token = '';
+    this.chatPwd = '';
+    this.appID = '';
+    this.role = '';
+    for (const key of ['token', 'app_id', 'role', 'is_work', 'chat_pwd']) remove(key);
+  }
+
+  private removeSharedItem(key: string): void {
+    if (!this.isPlaceTaken) StorageService.shared.removeItem(key + this.getSID());
   }
 
   private storeField(field: keyof LoginProfile): void {

@@ -82,10 +82,13 @@ describe('the connection', () => {
     ['refused', ConnectStatus.Disconnect, MessageReasonCode.reasonAuthFail],
   ])('%s, the page reloads once and leaves the login of another tab alone', (_, status, reason) => {
     localStorage.setItem('token', 'newer');
+    const disconnect = vi.spyOn(im.connectManager, 'disconnect');
     vi.useFakeTimers();
     changed(status, reason);
     app.loginExpired();
     expect(reload).toHaveBeenCalledTimes(1);
+    // Else messages would still be shown.
+    expect(disconnect).toHaveBeenCalled();
     // Nobody reads on where a dead line keeps the new page away.
     vi.advanceTimersByTime(1000);
     vi.useRealTimers();

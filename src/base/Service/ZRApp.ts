@@ -127,6 +127,7 @@ export class ZRApp extends ProviderListener {
     window.addEventListener('storage', (event) => {
       ZRApp.loginInfo.followChatPwd();
       if (ZRApp.loginInfo.isEndedBy(event)) this.loginExpired();
+      if (ZRApp.loginInfo.isBegunBy(event)) window.location.reload();
       if (event.key === this.friendApplys.countKey) this.friendApplysChanged();
       if (event.key === notificationsKey) this.notifyListener();
     });
@@ -193,6 +194,8 @@ export class ZRApp extends ProviderListener {
     end();
     // As the page is left, the open chat still tells what was read and half written.
     ZRApp.apiClient.config.tokenCallback = () => token;
+    // What still arrives is nobody's to read.
+    im.connectManager.disconnect();
     const { style } = document.body;
     window.location.reload();
     // On a dead line the old page stays until the browser gives up, and whoever comes next could read it.
