@@ -3,13 +3,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { BenefitRuleSet } from '../../src/hall/core/records/benefitRules.ts';
-import type { CursorPage } from '../../src/hall/core/records/common.ts';
+import type { CursorPage, ItemList } from '../../src/hall/core/records/common.ts';
 import type {
   DataCenterGroup,
   DataCenterRecord,
   SettledHour,
 } from '../../src/hall/core/records/dataCenter.ts';
 import type { FinanceReport } from '../../src/hall/core/records/finance.ts';
+import type { HallGearSchedule } from '../../src/hall/core/records/reports.ts';
 import type { HallCycleRuntimeContext } from '../../src/hall/core/records/runtime.ts';
 import type { HallGroupSettings } from '../../src/hall/core/records/settings.ts';
 import { settledHourBinding } from '../../src/hall/finance/ruleModel.ts';
@@ -38,9 +39,9 @@ async function ask<Body>(name: SeedName, method: string, path: string, fields?: 
   return reply.body as Body;
 }
 
-async function toggle(enabled: boolean) {
-  const { queue_mode } = await ask<HallGroupSettings>('知夏', 'GET', `${hall}/settings`);
-  await ask('知夏', 'PUT', `${hall}/mode`, { base_version: queue_mode.version, changes: { enabled } });
+async function toggle(enabled: boolean, by: SeedName = '知夏') {
+  const { queue_mode } = await ask<HallGroupSettings>(by, 'GET', `${hall}/settings`);
+  await ask(by, 'PUT', `${hall}/mode`, { base_version: queue_mode.version, changes: { enabled } });
 }
 
 async function serve(...names: SeedName[]) {
@@ -130,4 +131,27 @@ it('after a group has ended its people read what they get, and whoever has ended
   };
   expect(await halls('知夏', 'scope=all')).toBe(true);
   expect(await halls('白榆', 'scope=mine')).toBe(false);
+});
+
+it('whoever hosts the hour only after it went on reports for others', async () => {
+  await ask('知夏', 'POST', `groups/${PRACTICE}/transfer/${uidOf('小满')}`);
+  await ask('知夏', 'POST', `groups/${PRACTICE}/exit`);
+  await toggle(false, '小满');
+  const { items } = await ask<ItemList<HallGearSchedule>>('小满', 'GET', `${hall}/gear-schedules`);
+  const { schedule_id, version, ...plan } = items[0]!;
+  const change = { ...plan, base_version: version, host_uids: [uidOf('白榆')] };
+  await ask('小满', 'PUT', `${hall}/gear-schedules/${schedule_id}`, change);
+  await toggle(true, '小满');
+
+  const context = await ask<HallCycleRuntimeContext>('白榆', 'GET', `${hall}/runtime-context`);
+  const { report } = await ask<HallGroupSettings>('白榆', 'GET', `${hall}/settings`);
+  const type = report.statistic_types.find(({ type_id }) => type_id === 'black_mic')!;
+  await ask('白榆', 'POST', `${hall}/report-submissions`, {
+    runtime_context: context.report_submission,
+    statistic_type_id: type.type_id,
+    statistic_type_version: type.version,
+    value: '5',
+    member_uids: [uidOf('糯米')],
+    image_asset_ids: [],
+  });
 });

@@ -45,10 +45,19 @@ it('everybody is settled once in an hour, and its facts follow every correction'
   expect(places).toEqual(Array(5).fill([slot, round!.occurrence.occurrence_id, 'host']));
   // One in the morning is still the day before in UTC.
   expect(new Set(factsOf(store, 'g').map((fact) => fact.business_date))).toEqual(new Set(['2024-10-04']));
-  correct('a', 'reset');
-  const { entries, revision } = correct('c', 'reset');
-  expect(counted()).toEqual(['a normal_mic', 'b normal_mic', 'd normal_mic', 'host host_mic']);
-  expect([entries.length, revision]).toEqual([4, '6']);
+  correct('e', 'include');
+  expect(counted()).toContain('e normal_mic');
+  for (const uid of ['a', 'c', 'e']) correct(uid, 'reset');
+  // The one who was added by hand has also come; nobody has seen the last one.
+  expect(counted()).toEqual([
+    'a normal_mic',
+    'b normal_mic',
+    'c normal_mic',
+    'd normal_mic',
+    'host host_mic',
+  ]);
+  const { entries, revision } = hourOf(store, 'g', slot)!;
+  expect([entries.length, revision]).toEqual([5, '8']);
   store.close();
   rmSync(folder, { recursive: true });
 });

@@ -52,11 +52,12 @@ export interface ServedHour extends Pick<Round, 'cycle_id' | 'start' | 'end'> {
 }
 
 export function addFact(
-  { store }: Service,
+  service: Service,
   groupNo: string,
   fact: NewFact,
-  round: ServedHour | undefined = servedAt(store, groupNo, fact.at),
+  round: ServedHour | undefined = servedAt(service, groupNo, fact.at),
 ): Fact {
+  const { store } = service;
   const { uid, metric, at, raw_value, numeric_value, text_value = '', source_type, source_id } = fact;
   const record_id = fact.record_id ?? `fact_${store.next()}`;
   const business_date = new Date(beijingDay(at) * DAY).toISOString().slice(0, 10);
@@ -90,12 +91,17 @@ export function addFact(
   });
 }
 
-/** The round of this time. An hour that was settled stays, whatever becomes of its schedule and the hall. */
-function servedAt(store: Store, groupNo: string, at: number): ServedHour | undefined {
+/**
+ * The round of this time. An hour that was settled stays, whatever becomes of its schedule and the hall. One that goes
+ * on after lineup mode was off for a moment may have other hosts since.
+ */
+function servedAt({ store, clock }: Service, groupNo: string, at: number): ServedHour | undefined {
+  const round = roundAt(store, groupNo, at);
+  if (round && round.end > clock.now()) return round;
   const hour = hallRows(store)
     .by.hours.of(groupNo)
     .find(({ start, end }) => start <= at && at < end);
-  return hour ? servedIn(hour) : roundAt(store, groupNo, at);
+  return hour ? servedIn(hour) : round;
 }
 
 /** The hour that a report's token names, while it serves and for an hour after that. */
@@ -105,11 +111,12 @@ export function hourOfToken(
   token: string,
   at: number,
 ): ServedHour | undefined {
+  const round = roundsIn(store, groupNo, at - HOUR, at + 1).find((one) => reportToken(one) === token);
+  if (round && round.end > at) return round;
   const settled = hallRows(store)
     .by.hours.of(groupNo)
     .find((hour) => hour.end > at - HOUR && reportToken(hour) === token);
-  if (settled) return servedIn(settled);
-  return roundsIn(store, groupNo, at - HOUR, at + 1).find((round) => reportToken(round) === token);
+  return settled ? servedIn(settled) : round;
 }
 
 function servedIn({ cycle_id, start, end, entries }: HallHour): ServedHour {
@@ -146,15 +153,21 @@ export function settleHour(
   const { hours } = hallRows(store);
   const slot_id = segmentID(cycle_id);
   const before = hours.get(`${group_no}|${slot_id}`);
-  const known = before?.entries ?? [];
   // Whoever has come to host while they served isn't paid twice.
   const serving = members.filter((uid) => !host_uids.includes(uid));
   const served = serving.map((uid) => ({ uid, metric_key: 'normal_mic' as const }));
   const hosted = host_uids.map((uid) => ({ uid, metric_key: 'host_mic' as const }));
-  const added = [...hosted, ...served]
+  const counted = [...hosted, ...served];
+  // Whoever was added by hand and came after that stays when the correction is taken back.
+  const hasCome = ({ uid, metric_key, settled }: HourEntry) =>
+    !settled && counted.some((one) => one.uid === uid && one.metric_key === metric_key);
+  const known = (before?.entries ?? []).map(
+    (entry): HourEntry => (hasCome(entry) ? { ...entry, settled: true } : entry),
+  );
+  const added = counted
     .filter(({ uid }) => !known.some((entry) => entry.uid === uid))
     .map((one): HourEntry => ({ ...one, included: true, overridden: false, settled: true }));
-  if (before && !added.length) return;
+  if (before && !added.length && !before.entries.some(hasCome)) return;
   const revision = String(BigInt(before?.revision ?? 0) + 1n);
   const hour = { group_no, slot_id, cycle_id, start, end, revision, entries: [...known, ...added] };
   for (const entry of added) countHour(service, hour, entry, round);
