@@ -113,12 +113,13 @@ it('after a group has ended its people read what they get, and whoever has ended
   waitUntil(at('20:10'));
   await serve('小满', '半夏');
   const owner = await service.login('知夏');
+  await owner.ask('PUT', `groups/${PRACTICE}/members/${owner.uid}`, { remark: '知夏老师' });
   await owner.ask('POST', `groups/${PRACTICE}/managers`, [uidOf('半夏')]);
   await ask('知夏', 'DELETE', `groups/${PRACTICE}/members`, { members: [uidOf('糯米')] });
   await ask('知夏', 'DELETE', `groups/${PRACTICE}/disband`);
   // The day is settled after that.
   waitUntil(at('00:01', 19));
-  const everybody = { 小满: '20.00', 知夏: '18.00', 半夏: '5.00', 糯米: '5.00' };
+  const everybody = { 小满: '20.00', 知夏老师: '18.00', 半夏: '5.00', 糯米: '5.00' };
   expect(await paid('知夏', 'all')).toEqual(everybody);
   for (const name of ['小满', '半夏', '糯米'] as const) {
     expect(await paid(name, 'mine')).toEqual({ [name]: everybody[name] });

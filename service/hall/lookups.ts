@@ -4,9 +4,9 @@ import { DAY, HOUR, type Round, type RoundTimes, roundsBetween, timesOf } from '
 import { type Away, type Cycle, hallRows, type Place } from './rows.ts';
 import { hallOf } from './settings.ts';
 
-/** What somebody is called in a group. */
+/** What somebody is called in a group, or was when they left it or it ended. */
 export function nameIn(store: Store, groupNo: string, uid: string): string {
-  return store.member(groupNo, uid)?.remark || store.users.get(uid)?.name || uid;
+  return store.memberRecord(groupNo, uid)?.remark || store.users.get(uid)?.name || uid;
 }
 
 export const named = (store: Store, groupNo: string, uids: string[]): NamedMember[] =>
