@@ -158,16 +158,15 @@ export function settleHour(
   const served = serving.map((uid) => ({ uid, metric_key: 'normal_mic' as const }));
   const hosted = host_uids.map((uid) => ({ uid, metric_key: 'host_mic' as const }));
   const counted = [...hosted, ...served];
-  // Whoever was added by hand and came after that stays when the correction is taken back.
-  const hasCome = ({ uid, metric_key, settled }: HourEntry) =>
-    !settled && counted.some((one) => one.uid === uid && one.metric_key === metric_key);
-  const known = (before?.entries ?? []).map(
-    (entry): HourEntry => (hasCome(entry) ? { ...entry, settled: true } : entry),
-  );
+  const known = (before?.entries ?? []).map((entry): HourEntry => {
+    const { uid, metric_key } = entry;
+    // Whoever was added by hand and came after that stays when the correction is taken back.
+    const hasCome = counted.some((one) => one.uid === uid && one.metric_key === metric_key);
+    return hasCome ? { ...entry, settled: true } : entry;
+  });
   const added = counted
     .filter(({ uid }) => !known.some((entry) => entry.uid === uid))
     .map((one): HourEntry => ({ ...one, included: true, overridden: false, settled: true }));
-  if (before && !added.length && !before.entries.some(hasCome)) return;
   const revision = String(BigInt(before?.revision ?? 0) + 1n);
   const hour = { group_no, slot_id, cycle_id, start, end, revision, entries: [...known, ...added] };
   for (const entry of added) countHour(service, hour, entry, round);
