@@ -174,6 +174,24 @@ test('a tier picked for want of coins takes the place of an older order', async 
   expect(openOrders(corvale)).toHaveLength(1);
 });
 
+test('Enter answers a question a moment after it has come, each time', async ({ corvale }) => {
+  const page = await corvale.open('知夏');
+  await openWallet(page);
+  const question = dialog(page, '请阅读并同意协议');
+  await page.clock.install();
+  for (const minutes of [1, 2]) {
+    // However busy the machine is, no time passes between the two presses.
+    await page.clock.pauseAt(Date.now() + minutes * 60_000);
+    await tier(page, '60').press('Enter');
+    await expect(question).toBeFocused();
+    await page.keyboard.press('Enter');
+    await page.clock.resume();
+    await expect(question.getByRole('button', { name: '同意并继续' })).toBeFocused();
+    await page.keyboard.press('Escape');
+    await expect(question).toBeHidden();
+  }
+});
+
 test('an amount of one’s own, and every bill', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   await openWallet(page);

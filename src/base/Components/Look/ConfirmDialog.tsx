@@ -1,6 +1,7 @@
 import './ConfirmDialog.css';
-import { Button, Modal } from 'antd';
-import type { ReactNode } from 'react';
+import { Button, type ButtonProps, Modal } from 'antd';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { describesDialog, namesDialog } from './dialogTexts';
 import { Icon, type IconName } from './Icon';
 
 export interface ConfirmDialogProps {
@@ -27,13 +28,38 @@ export interface ConfirmDialogProps {
   afterClose?(): void;
 }
 
+/** Whoever leaves more time has seen the question. */
+const HASTE_MS = 300;
+
+/**
+ * The button that Enter alone presses. It gets the focus a moment late, or the second press of quick hands would answer
+ * the question that the first one has opened. Until then the dialog itself has it.
+ */
+function AnswerButton(props: ButtonProps) {
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    const dialog = button.current?.closest<HTMLElement>('[role="dialog"]');
+    dialog?.focus({ preventScroll: true });
+    const timer = setTimeout(() => {
+      if (document.activeElement === dialog) button.current?.focus({ preventScroll: true });
+    }, HASTE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return <Button ref={button} {...props} />;
+}
+
 /** A question or notice in the middle of the page. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { open, title, children, danger = false, busy = false, onOk, onCancel, afterClose } = props;
   const { icon = danger ? 'alert' : 'shield', okText = '确定', cancelText = '取消' } = props;
   const { className = '', width = 320, label, maskCancels = false } = props;
+  const [turn, setTurn] = useState(0);
+  const Ok = danger ? Button : AnswerButton;
   return (
     <Modal
+      // A new one for each opening: what the kit keeps of the last gives no button the focus. With its `destroyOnHidden`
+      // it may look too late where the focus was, and not return it.
+      key={turn}
       className={`zr-confirm${danger ? ' is-danger' : ''} ${className}`}
       open={open}
       width={width}
@@ -43,7 +69,10 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       keyboard={!busy}
       mask={{ closable: maskCancels && !busy }}
       onCancel={onCancel}
-      afterClose={afterClose}
+      afterClose={() => {
+        setTurn(turn + 1);
+        afterClose?.();
+      }}
       // The kit names the dialog after this for screen readers; the icon is silent.
       title={
         <>
@@ -56,7 +85,12 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       }
     >
       {children && (
-        <div className={title ? 'zr-confirm-text' : 'zr-confirm-text is-question'}>{children}</div>
+        <div
+          ref={title || label ? describesDialog : namesDialog}
+          className={title ? 'zr-confirm-text' : 'zr-confirm-text is-question'}
+        >
+          {children}
+        </div>
       )}
       <div className="zr-confirm-buttons">
         {cancelText && (
@@ -64,9 +98,9 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
             {cancelText}
           </Button>
         )}
-        <Button type="primary" danger={danger} autoFocus={!danger} loading={busy} onClick={onOk}>
+        <Ok type="primary" danger={danger} loading={busy} onClick={onOk}>
           {okText}
-        </Button>
+        </Ok>
       </div>
     </Modal>
   );

@@ -1,6 +1,7 @@
 import { Button, Input, Tooltip } from 'antd';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { PageFrame } from '../../../base/Components/Layout/PageFrame';
+import { describesDialog } from '../../../base/Components/Look/dialogTexts';
 import { Icon } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { Loading } from '../../../base/Components/Look/States';
@@ -330,7 +331,7 @@ function DeleteDialog({ vm, rule }: { vm: BenefitRulesVM; rule: BenefitRule }) {
           <Icon name="shield" size={22} />
         </span>
         <strong>温馨提示</strong>
-        <p>
+        <p ref={describesDialog}>
           您确认要删除“
           <span className="is-name" title={name}>
             {name}

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { chooseAlong } from '../../../base/Components/ContextMenus/moveAlong';
+import { describesDialog } from '../../../base/Components/Look/dialogTexts';
 import { useModel } from '../../../base/Service/useModel';
 import type { HallTaskOption } from '../../core/records/runtime';
 import { formatTaskValueText } from '../../core/runtime/lineup';
@@ -52,7 +53,11 @@ export function TaskValueDialog(props: TaskValueDialogProps) {
       <p className="zr-hall-task-caption">
         任务值 <span>{caption}</span> <strong>{value ? formatTaskValueText(value) : '--'}</strong>
       </p>
-      {description && <p className="zr-visually-hidden">{description}</p>}
+      {description && (
+        <p ref={describesDialog} className="zr-visually-hidden">
+          {description}
+        </p>
+      )}
       <div
         ref={listRef}
         className="zr-hall-task-options"

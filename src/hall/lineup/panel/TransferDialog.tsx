@@ -1,4 +1,5 @@
 import { Button } from 'antd';
+import { describesDialog } from '../../../base/Components/Look/dialogTexts';
 import { GroupRole } from '../../../base/Service/Const';
 import { useModel } from '../../../base/Service/useModel';
 import { ZRApp } from '../../../base/Service/ZRApp';
@@ -71,7 +72,9 @@ export function TransferDialog({ vm, dialog }: TransferDialogProps) {
         )
       }
     >
-      <p className="zr-visually-hidden">{text.about}</p>
+      <p ref={describesDialog} className="zr-visually-hidden">
+        {text.about}
+      </p>
       <WhenMembersLoaded vm={vm}>
         <HallMemberSelector
           members={targets}
@@ -110,7 +113,9 @@ function SourceStep({ vm, dialog }: TransferDialogProps) {
       maskClosable={false}
       onClose={close}
     >
-      <p className="zr-visually-hidden">先选择需要转移的当前麦序成员。</p>
+      <p ref={describesDialog} className="zr-visually-hidden">
+        先选择需要转移的当前麦序成员。
+      </p>
       <HallMemberSelector
         members={sources}
         keyword={dialog.keyword}
