@@ -276,6 +276,8 @@ test('the chat of a group closes for who leaves it, and for who ends it', async 
   await owner.locator('.zr-pickrow').filter({ hasText: '糯米' }).click();
   await isAsked('转让给“糯米”？');
   await settings(owner).getByRole('button', { name: '返回' }).click();
+  await openRow(owner, '解散群聊');
+  await isAsked('解散群聊后，群成员和群主都将被移除群聊。');
   await leaves(owner, '解散群聊');
 });
 

@@ -197,6 +197,9 @@ test('a place is taken and given up without a pointer', async ({ corvale }) => {
 
   await press('Tab', 'Enter');
   await expect(page.getByRole('button', { name: '确认' })).toBeFocused();
+  await expect(page.getByRole('dialog', { name: '温馨提示' })).toHaveAccessibleDescription(
+    '您确认要取消排档吗？',
+  );
   await press('Enter');
   await expect(page.getByText('麦序已取消')).toBeVisible();
   await expect(button('普通排档')).toBeEnabled();

@@ -57,8 +57,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   const Ok = danger ? Button : AnswerButton;
   return (
     <Modal
-      // A new one for each opening: what the kit keeps of the last gives no button the focus. With its `destroyOnHidden`
-      // it may look too late where the focus was, and not return it.
+      // A new one for each opening: in an old one no button gets the focus. With `destroyOnHidden` the kit may look too
+      // late where the focus was, and doesn't return it.
       key={turn}
       className={`zr-confirm${danger ? ' is-danger' : ''} ${className}`}
       open={open}
