@@ -1,7 +1,10 @@
 import type { Page } from '@playwright/test';
+import { uidOf } from '../service/seed/people.ts';
 import { logIn as logInElsewhere } from '../service/testing/logIn.ts';
-import { box } from './chat.ts';
+import { box, message } from './chat.ts';
 import { expect, test } from './fixture.ts';
+
+test.use({ serviceOptions: { controlled: true } });
 
 const loginForm = (page: Page) => page.getByRole('tab', { name: '密码登录' });
 const me = (page: Page) => page.getByRole('button', { name: '查看个人资料' });
@@ -104,14 +107,17 @@ test('two people in two tabs stay who they are, whoever is remembered', async ({
   }
 });
 
-test('what was half written at the logout is there after the next login', async ({ corvale }) => {
+test('what was half written or just read at the logout is so after the next login', async ({ corvale }) => {
   const page = await corvale.open('知夏');
   const chat = chats(page).filter({ hasText: '南栖' });
   await chat.click();
   await box(page).fill('还没说完');
+  corvale.control!.sendMessage(uidOf('南栖'), uidOf('知夏'), 1, '早点睡');
+  await expect(message(page, '早点睡')).toBeVisible();
   await logOut(page);
   await logIn(page, '13800000001');
   await expect(chat).toContainText('[草稿]还没说完');
+  await expect(chat.getByRole('img', { name: /条未读消息/ })).toBeHidden();
 });
 
 test('what was half written is there after a login elsewhere has ended two tabs at once', async ({

@@ -192,8 +192,10 @@ export class ZRApp extends ProviderListener {
   private endLogin(end: () => void): void {
     const { token } = ZRApp.loginInfo;
     end();
-    // As the page is left, the open chat still tells what was read and half written.
+    // As the page is left, the open chat still tells what was read and half written: now, since without a connection it
+    // would wait with what was read.
     ZRApp.apiClient.config.tokenCallback = () => token;
+    window.dispatchEvent(new Event('pagehide'));
     // What still arrives is nobody's to read.
     im.connectManager.disconnect();
     const { style } = document.body;
