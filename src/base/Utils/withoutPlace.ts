@@ -25,9 +25,10 @@ function blankPlaces(bytes: Uint8Array): void {
     if (bytes[at + 1] !== 0xe1) continue;
     const length = bytes[at + 2]! * 256 + bytes[at + 3]!;
     const section = bytes.subarray(at + 4, at + 2 + length);
-    const text = latin1.decode(section);
-    if (text.startsWith('Exif\0\0')) blankExif(section.subarray(6));
-    else if (text.startsWith('http://ns.adobe.com/')) blankXMP(section, text);
+    // In what is no photo, or lies behind one, they may stand very often: each is read no further than its name.
+    const name = latin1.decode(section.subarray(0, 20));
+    if (name.startsWith('Exif\0\0')) blankExif(section.subarray(6));
+    else if (name === 'http://ns.adobe.com/') blankXMP(section, latin1.decode(section));
     else continue;
     at += length;
   }
