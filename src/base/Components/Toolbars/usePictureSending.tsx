@@ -47,7 +47,8 @@ export function usePictureSending(
       const count = ++offers.current;
       try {
         const file = await withoutPlace(chosen);
-        const [previewUrl] = await Promise.all([readDataURL(file), expectPicture(file)]);
+        await expectPicture(file);
+        const previewUrl = await readDataURL(file);
         if (count !== offers.current) return;
         setPicture({ count, file, previewUrl });
         setOpen(true);
