@@ -255,7 +255,7 @@ function remove(
 }
 
 /**
- * Lineup mode is being switched off, or the group ended: nobody serves or waits any more, and sign-ups may open anew
+ * Lineup mode is being switched off, or the group disbanded: nobody serves or waits any more, and sign-ups may open anew
  * later. The running hour counts whole for those who are in it, since no clock will settle it.
  */
 export function stopHall(service: Service, groupNo: string): void {

@@ -277,6 +277,7 @@ export class LoginVM extends ProviderListener {
     login.name = reply.name ?? '';
     login.sex = reply.sex ?? 0;
     login.chatPwd = reply.chat_pwd ?? '';
+    // Somebody else may be remembered here, and would be logged out.
     this.store(this.rememberLogin && !login.isPlaceTaken);
     this.invalidateQRCode();
     // Busy until the next page is there: another login would end this one.

@@ -79,7 +79,7 @@ export class LoginInfo {
   save(): void {
     const remember = this.rememberLogin ? '1' : '0';
     const rememberKey = `remember_login${this.getSID()}`;
-    // Without it a new window looks for a remembered login, and finds none.
+    // "0" would hide somebody else's remembered login from new windows. Without it these look for one, and find none.
     if (this.rememberLogin || !this.isPlaceTaken) StorageService.shared.keep(rememberKey, remember);
     StorageService.shared.setItem(rememberKey, remember, true);
     this.storeField('appID');

@@ -9,5 +9,5 @@ const gives = (attribute: string) => (text: HTMLElement | null) => {
 /** As the `ref` of a text in a dialog: screen readers then read it out when the dialog opens. */
 export const describesDialog = gives('aria-describedby');
 
-/** The same for a text that is all the title its dialog has. */
+/** The same for a text that names its dialog. */
 export const namesDialog = gives('aria-labelledby');

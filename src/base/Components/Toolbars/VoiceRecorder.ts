@@ -72,7 +72,10 @@ export class VoiceRecorder {
   }
 }
 
-/** What the browser records, in its own format. It comes only once, and without a stop when the microphone goes away. */
+/**
+ * What the browser records, in its own format. It comes once, and before anybody stops it when the microphone goes away:
+ * so this listens from the start.
+ */
 function recordingOf(recorder: MediaRecorder): Promise<Blob> {
   const recording = new Promise<Blob>((resolve, reject) => {
     recorder.ondataavailable = ({ data }) => resolve(data);

@@ -47,6 +47,7 @@ export function usePictureSending(
       const count = ++offers.current;
       try {
         const file = await withoutPlace(chosen);
+        // One after the other: together they take longer with a large photo.
         await expectPicture(file);
         const previewUrl = await readDataURL(file);
         if (count !== offers.current) return;

@@ -1,6 +1,7 @@
 import { Modal } from 'antd';
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { focusable } from '../../../base/Components/Layer/holdTab';
+import { namesDialog } from '../../../base/Components/Look/dialogTexts';
 import type { IconName } from '../../../base/Components/Look/Icon';
 import { IconButton } from '../../../base/Components/Look/IconButton';
 import { useFocusReturn } from '../../../base/Utils/useFocusReturn';
@@ -35,7 +36,6 @@ const unseenMask = { mask: { background: 'transparent' } };
 export function HallModal(props: HallModalProps) {
   const { title, width = 434, back, extra, closable = true, maskClosable = true, mask = true } = props;
   const { busy = false, className = '', footer, onClose, children } = props;
-  const id = useId();
   const heading = useRef<HTMLHeadingElement>(null);
   useFocusReturn();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new title tells that other content has come
@@ -59,11 +59,10 @@ export function HallModal(props: HallModalProps) {
         <>
           {back && <IconButton icon="back" iconSize={18} small disabled={busy} {...back} />}
           <h2
-            id={id}
             ref={(element) => {
               heading.current = element;
               // The kit would name the dialog after all that stands in its head, buttons too.
-              element?.closest('[role="dialog"]')?.setAttribute('aria-labelledby', id);
+              namesDialog(element);
             }}
           >
             {title}
