@@ -111,3 +111,17 @@ test('a key that is held too long answers no question that it has opened', async
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alertdialog').getByRole('button', { name: '取消' })).toBeFocused();
 });
+
+test('Enter agrees to a question also where it came over another dialog', async ({ corvale }) => {
+  const other = await corvale.open('南栖');
+  await openChat(other, '知夏');
+  await say(other, '在吗');
+  const page = await corvale.open('知夏');
+  await openChat(page, '南栖');
+  await message(page, '在吗').press('Enter');
+  await page.getByRole('menuitem', { name: '查看用户信息' }).press('Enter');
+  // A click waits until the card stands still.
+  await page.getByRole('dialog', { name: '个人资料' }).getByRole('button', { name: '更多操作' }).click();
+  await page.getByRole('menuitem', { name: '拉入黑名单' }).press('Enter');
+  await expect(page.getByRole('dialog').getByRole('button', { name: '确定' })).toBeFocused();
+});

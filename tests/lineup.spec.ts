@@ -304,7 +304,9 @@ test.describe('while people sign up', () => {
     await expect(lineup(weak).getByText('（魅力置顶）')).toHaveCount(2);
     const before = writes(corvale, '/memberships').length;
     await lineup(weak).getByRole('button', { name: '任务排档' }).click();
-    await expect(weak.getByRole('alert').getByText('没有任务档位低于所选档位的成员可顶替')).toBeVisible();
+    await expect(weak.getByRole('dialog', { name: '温馨提示' })).toHaveAccessibleDescription(
+      '本轮麦序已满，且没有任务档位低于所选档位的成员可顶替',
+    );
     expect(writes(corvale, '/memberships')).toHaveLength(before);
   });
 

@@ -39,8 +39,12 @@ function AnswerButton(props: ButtonProps) {
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     const dialog = button.current?.closest<HTMLElement>('[role="dialog"]');
-    dialog?.focus({ preventScroll: true });
+    if (!dialog) return;
+    // The kit leads the focus to the first that Tab reaches, also when another dialog ends meanwhile.
+    dialog.tabIndex = 0;
+    dialog.focus({ preventScroll: true });
     const timer = setTimeout(() => {
+      dialog.tabIndex = -1;
       if (document.activeElement === dialog) button.current?.focus({ preventScroll: true });
     }, HASTE_MS);
     return () => clearTimeout(timer);

@@ -1,6 +1,7 @@
 import { Button, Checkbox } from 'antd';
 import { useState } from 'react';
 import { ZRAvatar } from '../Avatar/ZRAvatar';
+import { describesDialog } from '../Look/dialogTexts';
 import './userInfo.css';
 
 export interface DeleteFriendConfirmProps {
@@ -14,7 +15,9 @@ export function DeleteFriendConfirm({ name, avatarURL, onCancel, onDelete }: Del
   const [clear, setClear] = useState(true);
   return (
     <div className="zr-deletefriend" role="alertdialog" aria-label="解除好友关系">
-      <h2 className="zr-deletefriend-title">{`删除“${name}”？`}</h2>
+      <h2 ref={describesDialog} className="zr-deletefriend-title">
+        {`删除“${name}”？`}
+      </h2>
       <div className="zr-deletefriend-person">
         <ZRAvatar src={avatarURL} />
         <span>{name}</span>

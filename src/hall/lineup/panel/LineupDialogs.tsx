@@ -30,7 +30,7 @@ export function LineupDialogs({ vm }: LineupProps) {
         onOk={() => vm.closeNotice()}
         onCancel={() => vm.closeNotice()}
       >
-        <span role="alert">{notice}</span>
+        {notice}
       </ConfirmDialog>
     </>
   );
