@@ -110,6 +110,9 @@ test('a key that is held too long answers no question that it has opened', async
   await expect(entry).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alertdialog').getByRole('button', { name: '取消' })).toBeFocused();
+  await expect(page.getByRole('dialog', { name: '解除好友关系' })).toHaveAccessibleDescription(
+    '删除“南栖”？',
+  );
 });
 
 test('Enter agrees to a question also where it came over another dialog', async ({ corvale }) => {
